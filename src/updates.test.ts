@@ -3,7 +3,7 @@ import { keepCurrent } from './updates.ts';
 
 vi.mock('./kit/drafts.ts', () => ({ hasUnsavedInput: () => false }));
 vi.mock('./kit/pages.ts', () => ({ currentPage: () => 'pageMenu', pagesBelow: () => [] }));
-vi.mock('./kit/idle.ts', () => ({ isAsked: () => false, isIdle: () => true }));
+vi.mock('./kit/idle.ts', () => ({ isDialogOpen: () => false, isIdle: () => true }));
 vi.mock('./timer/keep-time.ts', () => ({ isClockRunning: () => false }));
 
 test('the start on a new version is begun once, however long it takes', async () => {

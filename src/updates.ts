@@ -6,7 +6,7 @@
 import { logError } from './core/errors.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
-import { isAsked, isIdle } from './kit/idle.ts';
+import { isDialogOpen, isIdle } from './kit/idle.ts';
 import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
@@ -27,7 +27,7 @@ function isUnderWay(): boolean {
     // The way back would be lost.
     pagesBelow().length > 0 ||
     currentPage() === 'pageLoading' ||
-    isAsked() ||
+    isDialogOpen() ||
     // It would be paused.
     isClockRunning()
   );

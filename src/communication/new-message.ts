@@ -70,8 +70,8 @@ export async function newMessage<E extends object>(
     {
       draftKey: kind,
       untouched: { ...untouched, id: crypto.randomUUID() },
-      begun: ['id'],
-      isOver: async ({ id = '' }) => (await ended.read()).includes(id),
+      fixed: ['id'],
+      isObsolete: async ({ id = '' }) => (await ended.read()).includes(id),
       content,
     },
     signal,

@@ -14,6 +14,6 @@ export function isIdle(): boolean {
 }
 
 /** Whether something stands above the page that the user has to answer, or a refresh. */
-export function isAsked(): boolean {
+export function isDialogOpen(): boolean {
   return document.querySelector('dialog[open]') !== null;
 }

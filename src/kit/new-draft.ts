@@ -12,22 +12,22 @@ import { draft, type Draft } from './drafts.ts';
 import { attempt } from './failures.ts';
 import './new-draft.css';
 import { onTransition, openAnew } from './pages.ts';
-import { isAsked } from './idle.ts';
+import { isDialogOpen } from './idle.ts';
 import { onReturn } from './return.ts';
 
-export interface Entering<E extends object> {
+export interface FormOptions<E extends object> {
   /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
   readonly draftKey: string;
   readonly untouched: E;
   /** What of it stays as it was at the first word, such as for whom it is. */
-  readonly begun?: readonly (keyof E)[];
+  readonly fixed?: readonly (keyof E)[];
   /** Holds the fields. */
   readonly content: HTMLElement;
 }
 
-export interface Beginning<E extends object> extends Entering<E> {
+export interface DraftOptions<E extends object> extends FormOptions<E> {
   /** Whether what was left of it was saved or given up since: elsewhere, or just before the client ended. */
-  readonly isOver?: (left: Partial<E>) => Promise<boolean>;
+  readonly isObsolete?: (left: Partial<E>) => Promise<boolean>;
 }
 
 export interface Begun {
@@ -36,18 +36,18 @@ export interface Begun {
 }
 
 export async function newDraft<E extends object>(
-  { draftKey, untouched, begun = [], content, isOver }: Beginning<E>,
+  { draftKey, untouched, fixed = [], content, isObsolete }: DraftOptions<E>,
   signal: AbortSignal,
 ): Promise<Draft<E & Begun>> {
   const nothing = { ...untouched, at: Date.now() };
-  const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...begun], isOver);
+  const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...fixed], isObsolete);
   const sayWhen = () => sayBegun(content, new Date(typed.value.at));
   if (typed.isUnsaved && !signal.aborted) sayWhen();
   const isOld = () => content.isConnected && Date.now() - typed.value.at > AN_HOUR;
   // Who comes back after hours to a form that they had left empty begins now.
   const comeBack = () => {
     if (!isOld()) return;
-    if (typed.isUnsaved || isAsked()) sayWhen();
+    if (typed.isUnsaved || isDialogOpen()) sayWhen();
     else void attempt(openAnew);
   };
   onReturn(comeBack, signal);

@@ -37,7 +37,7 @@ registerPages({
       const content = getDOM('noteFields');
       count += 1;
       const untouched = { ...UNTOUCHED, id: `note ${count}` };
-      const entering = { draftKey: 'newNote', untouched, begun: ['id'] as const, content };
+      const entering = { draftKey: 'newNote', untouched, fixed: ['id'] as const, content };
       note = await newEntry<typeof UNTOUCHED>(entering, page.signal);
     },
   }),

@@ -9,15 +9,15 @@ import { agreesToLose } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { showFault, type Fault } from '../kit/controls/fault.ts';
 import { holdBack } from '../kit/leaving.ts';
-import { newDraft, type Beginning } from '../kit/new-draft.ts';
+import { newDraft, type DraftOptions } from '../kit/new-draft.ts';
 
 export type Awaitable<V> = V | Promise<V>;
 type OnDiscard<E> = (entered: E) => Promise<unknown>;
 
 export type NewEntry<E extends object> = Awaited<ReturnType<typeof newEntry<E>>>;
 
-export async function newEntry<E extends object>(entering: Beginning<E>, signal: AbortSignal) {
-  const { draftKey, content, isOver } = entering;
+export async function newEntry<E extends object>(entering: DraftOptions<E>, signal: AbortSignal) {
+  const { draftKey, content, isObsolete } = entering;
   const typed = await newDraft(entering, signal);
   const discardListeners: OnDiscard<E>[] = [];
   let isSaving = false;
@@ -45,7 +45,7 @@ export async function newEntry<E extends object>(entering: Beginning<E>, signal:
     if (!typed.isUnsaved) return true;
     const entered = typed.value;
     const mayDiscard =
-      (await isOver?.(entered)) ||
+      (await isObsolete?.(entered)) ||
       (await agreesToLose(STRINGS.PREV_DATA_LOST, STRINGS.CANCEL_YES_BUTTONS));
     if (!mayDiscard) return false;
     await typed.discard();

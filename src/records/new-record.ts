@@ -10,7 +10,7 @@ import { onChanged } from '../core/store/store.ts';
 import { formInWords } from '../kit/controls/in-words.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
-import type { Begun, Entering } from '../kit/new-draft.ts';
+import type { Begun, FormOptions } from '../kit/new-draft.ts';
 import { say } from '../kit/news.ts';
 import type { WritesWithOps } from './editor/save-typed.ts';
 import { newEntry, type Awaitable } from './new-entry.ts';
@@ -28,7 +28,7 @@ interface Named {
   readonly placeholder: string;
 }
 
-interface Creating<T extends Editable, E extends object> extends Entering<E> {
+interface Creating<T extends Editable, E extends object> extends FormOptions<E> {
   /** Tells the server which kind of record the placeholder stands for. */
   readonly marker: Parameters<typeof newPlaceholder>[0];
   /** As people call the record: "work order". */
@@ -50,15 +50,15 @@ export interface New<T extends Editable> {
 
 export async function newRecord<T extends Editable, E extends object>(
   kind: EditableKind<T> & { readonly read: (id: string) => Promise<T | undefined> },
-  { marker, noun, created, untouched, begun = [], ...entering }: Creating<T, E>,
+  { marker, noun, created, untouched, fixed = [], ...entering }: Creating<T, E>,
   signal: AbortSignal,
 ) {
   const entry = await newEntry<E & Named>(
     {
       ...entering,
       untouched: { ...untouched, placeholder: newPlaceholder(marker) },
-      begun: ['placeholder', ...begun],
-      isOver: async ({ placeholder }) =>
+      fixed: ['placeholder', ...fixed],
+      isObsolete: async ({ placeholder }) =>
         placeholder !== undefined && (await kind.read(placeholder)) !== undefined,
     },
     signal,

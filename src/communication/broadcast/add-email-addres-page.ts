@@ -38,7 +38,7 @@ export function pageAddEmailAddresLoaded({
       textField({
         id: FIELD,
         label: 'Email addresses',
-        isPlain: true,
+        isLabelHidden: true,
         placeholder: 'Enter email addresses',
         value: text(),
         change(typedNow) {

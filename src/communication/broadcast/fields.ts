@@ -163,14 +163,14 @@ function answers(form: Form, { enter, type }: Entering) {
     textField({
       id: `txtReqResponse${index}`,
       label: `Answer ${index + 1}`,
-      isPlain: true,
+      isLabelHidden: true,
       placeholder: 'enter prompt',
       value: prompt,
       // Other answers are no longer those of the template.
       change: hasTelephone
         ? (text) => type({ prompts: shown.with(index, text), template: '' })
         : undefined,
-      left: () => enter(seekAnswers({ prompts: withWords(prompts) })),
+      onLeave: () => enter(seekAnswers({ prompts: withWords(prompts) })),
     });
   return html`<div
     class="fields"

@@ -66,7 +66,7 @@ export async function pagePostPhotoToGalleryLoaded({
           : choice({
               id: 'ddSelectPhotoGallery',
               label: 'PHOTO GALLERY',
-              isPlain: true,
+              isLabelHidden: true,
               rows: [NO_GALLERY, ...(site?.galleries ?? [])],
               chosen: gallery,
               choose: ({ id }) => enter({ gallery: id }),

@@ -52,7 +52,7 @@ export async function pageImpairmentCreateLoaded({
       marker: 'VANTROIDENTIMPID',
       noun: 'impairment',
       untouched: { ...UNTOUCHED, last: { building, type } },
-      begun: ['last'],
+      fixed: ['last'],
       content,
       async created(one) {
         await lookAt(one);

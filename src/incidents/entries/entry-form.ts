@@ -61,8 +61,8 @@ export async function entryForm(
       {
         draftKey: draftOf(kind, draftKey),
         untouched: { placeholder: [newPlaceholder(kind.marker)] },
-        begun: ['placeholder'],
-        isOver: async ({ placeholder: [id = ''] = [] }) => (await find(id)) !== undefined,
+        fixed: ['placeholder'],
+        isObsolete: async ({ placeholder: [id = ''] = [] }) => (await find(id)) !== undefined,
         content,
       },
       signal,

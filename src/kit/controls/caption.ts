@@ -7,14 +7,14 @@ export interface Captioned {
   /** Its label is a question of the organization's, drawn as it was written. */
   readonly isQuestion?: boolean | undefined;
   /** The label is only for those who listen. */
-  readonly isPlain?: boolean | undefined;
+  readonly isLabelHidden?: boolean | undefined;
   readonly isRequired?: boolean | undefined;
   /** What has to be known to fill it in. */
   readonly note?: unknown;
 }
 
-export const caption = ({ id, label, isQuestion, isPlain, isRequired, note }: Captioned) =>
-  html`<span class=${isPlain ? 'unseen' : nothing} id="${id}Label">
+export const caption = ({ id, label, isQuestion, isLabelHidden, isRequired, note }: Captioned) =>
+  html`<span class=${isLabelHidden ? 'unseen' : nothing} id="${id}Label">
     <span class="name ${isQuestion ? 'asked' : ''}">${label}</span>${
       isRequired
         ? html`&nbsp;<span class="required" id="${id}RequiredAsterisk" aria-hidden="true">*</span>`

@@ -15,11 +15,11 @@ interface Duration {
   /** Its multiples are the minutes to choose from. */
   readonly step?: number;
   /** The label is only for those who listen. */
-  readonly isPlain?: boolean;
+  readonly isLabelHidden?: boolean;
 }
 
 export function duration(span: Duration): TemplateResult {
-  const { id, label, minutes, change, step = 1, isPlain = false } = span;
+  const { id, label, minutes, change, step = 1, isLabelHidden = false } = span;
   const typed = fieldsIn(document.getElementById(id)).map(({ value }) => value);
   const now = read(typed, step);
   // What is being typed stays as it is while it means the same; what is no number may count as nothing.
@@ -38,7 +38,7 @@ export function duration(span: Duration): TemplateResult {
   }
 
   return html`<fieldset class="duration" id=${id} @input=${take} @change=${take}>
-    <legend class=${isPlain ? 'unseen' : nothing}>${label}</legend>
+    <legend class=${isLabelHidden ? 'unseen' : nothing}>${label}</legend>
     <label>${number('Hours', hours, !change)} h</label>
     <label>
       ${change && step > 1 ? wheel('Minutes', rest, step) : number('Minutes', rest, !change)} min

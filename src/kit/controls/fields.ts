@@ -30,7 +30,7 @@ export interface TextField extends Field {
   readonly unit?: string | undefined;
   readonly placeholder?: string | undefined;
   /** Told when the user leaves the field after typing. */
-  readonly left?: (() => unknown) | undefined;
+  readonly onLeave?: (() => unknown) | undefined;
   /** Marks what the user may want to mend. */
   readonly isDoubtful?: boolean | undefined;
 }
@@ -40,7 +40,7 @@ const NUMBERS: readonly (Keyboard | undefined)[] = ['numeric', 'decimal', 'signe
 /** Told with every key, so that nothing typed is missing. */
 export function textField(field: TextField): TemplateResult {
   const { id, value, change, isRequired, longest, lines, keyboard, unit, placeholder } = field;
-  const { left, isDoubtful } = field;
+  const { onLeave, isDoubtful } = field;
   const isNumber = NUMBERS.includes(keyboard);
   // Not every phone's keyboard for numbers has a minus sign.
   const inputmode = (keyboard === 'signed' ? 'text' : keyboard) ?? nothing;
@@ -49,7 +49,7 @@ export function textField(field: TextField): TemplateResult {
     const input = target as HTMLInputElement;
     const text = isNumber ? tidied(input.value) : input.value;
     if (text !== input.value) change?.((input.value = text));
-    left?.();
+    onLeave?.();
   }
   const control = lines
     ? html`<textarea

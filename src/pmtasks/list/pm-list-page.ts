@@ -123,7 +123,7 @@ function sortFields({ sortingPmType, isDesc }: Sort, sort: (changes: Partial<Sor
     ${choice({
       id: 'sorting-pm-type',
       label: 'Order',
-      isPlain: true,
+      isLabelHidden: true,
       rows: fields,
       chosen: sortingPmType,
       textOf: (field) => SORTS[field],

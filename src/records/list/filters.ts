@@ -146,7 +146,7 @@ export async function filtered<Name extends string, Row>(
         choice({
           id: field.id,
           label: field.label,
-          isPlain: true,
+          isLabelHidden: true,
           rows: field.rows,
           chosen: field.row,
           groupOf: ({ category = '' }) => category,

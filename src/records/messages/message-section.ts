@@ -124,14 +124,14 @@ export function messageSection<T extends WithContact, K extends Known>(ids: {
               ${textField({
                 id: id('Addresses'),
                 label: 'Email addresses',
-                isPlain: true,
+                isLabelHidden: true,
                 value: addresses,
                 change: (typedNow) => type({ addresses: typedNow }),
                 longest: LONGEST,
                 lines: 4,
                 keyboard: 'email',
                 placeholder: 'Add email addresses separated by commas',
-                left: tidy,
+                onLeave: tidy,
               })}
               ${
                 leftOut.length > 0

@@ -54,7 +54,7 @@ export function peoplePicker(
           ? choice({
               id: id('Type'),
               label: 'CONTACT TYPE',
-              isPlain: true,
+              isLabelHidden: true,
               rows: types,
               chosen: types.find((type) => type.id === filter.type),
               choose: ({ id: type }) => filterBy({ type }),

@@ -21,7 +21,7 @@ export function bindEndpointChange(): void {
       choice({
         id: 'ddEndpointChange',
         label: 'Select endpoint',
-        isPlain: true,
+        isLabelHidden: true,
         rows: endpoints,
         chosen,
         textOf: (address) => address,

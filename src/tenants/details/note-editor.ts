@@ -49,7 +49,7 @@ export function noteEditor(
     ${textField({
       id: ids.field,
       label: 'Note',
-      isPlain: true,
+      isLabelHidden: true,
       lines: 5,
       placeholder:
         'Enter new note text. Remember, you can dictate your note by clicking the microphone button...',

@@ -62,7 +62,7 @@ export async function pageTenantRosterLoaded({
           ${choice({
             id: 'tenantRosterList',
             label: getPMO().referToBuildingAs,
-            isPlain: true,
+            isLabelHidden: true,
             rows: buildings,
             chosen: building,
             textOf: ({ buildingName }) => buildingName,
@@ -78,7 +78,7 @@ export async function pageTenantRosterLoaded({
           ${choice({
             id: 'tenantRosterSubFilterList',
             label: 'Order',
-            isPlain: true,
+            isLabelHidden: true,
             rows: Object.keys(SORTS) as Sort[],
             chosen: currentLook().sorting,
             textOf: (sorting) => sorting,
@@ -90,7 +90,7 @@ export async function pageTenantRosterLoaded({
           ${textField({
             id: 'tenantRosterLookup',
             label: 'Lookup',
-            isPlain: true,
+            isLabelHidden: true,
             placeholder: 'Enter lookup text...',
             value: currentLook().lookup,
             change: (lookup) => look({ lookup }),

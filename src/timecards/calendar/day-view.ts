@@ -55,7 +55,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
     ${duration({
       id: hoursField(line),
       label: type.name,
-      isPlain: true,
+      isLabelHidden: true,
       minutes,
       step: calendar.session.trackedTimeGranurality,
       ...(!isLocked && {
@@ -67,7 +67,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
         ? textField({
             id: commentField(line),
             label: commentFor(type.name),
-            isPlain: true,
+            isLabelHidden: true,
             value: note,
             change: isLocked ? undefined : (text) => calendar.enter(key, { minutes, note: text }),
             longest: LONGEST_NOTE,

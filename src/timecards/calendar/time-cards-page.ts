@@ -5,7 +5,7 @@ import { draft } from '../../kit/drafts.ts';
 import { holdBack, holdElsewhere } from '../../kit/leaving.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { currentPage, type OpenPage } from '../../kit/pages.ts';
-import { isAsked, isIdle } from '../../kit/idle.ts';
+import { isDialogOpen, isIdle } from '../../kit/idle.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
@@ -65,7 +65,7 @@ async function showCalendar({ content, actions, spinner }: Host, signal: AbortSi
   unsent.follow(draw, signal);
   onMinute(() => {
     // Not while the user types, answers a question, or is on a page above this one.
-    if (isIdle() && !isAsked() && currentPage() === 'pageTimeCards') calendar.goToToday();
+    if (isIdle() && !isDialogOpen() && currentPage() === 'pageTimeCards') calendar.goToToday();
   }, signal);
   await watch(timeCard, (card) => calendar.update(card), signal);
   await keepFresh(fetching.renew, signal);

@@ -38,7 +38,7 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
       ${choice({
         id: 'ddWeekTCrd',
         label: 'Week',
-        isPlain: true,
+        isLabelHidden: true,
         rows: weeks,
         chosen: week,
         textOf: (one) => (calendar.verdictOn(one).isRejected ? `${one.label} Rejected` : one.label),

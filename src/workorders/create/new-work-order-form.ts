@@ -53,7 +53,7 @@ export async function newWorkOrderForm(
       marker: 'VANTROIDENTWOID',
       noun: 'work order',
       untouched: { ...UNTOUCHED, seed },
-      begun: ['seed'],
+      fixed: ['seed'],
       content,
       created,
     },

@@ -83,7 +83,7 @@ export async function pageWOListShown({
           ${choice({
             id: 'ddSortByDate',
             label: 'Order',
-            isPlain: true,
+            isLabelHidden: true,
             rows: SORTS,
             chosen: sort,
             textOf: (one) => one,

@@ -49,7 +49,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
         isQuestion: true,
         value,
         change: (entry) => enter(id, { value: entry }),
-        left: redraw,
+        onLeave: redraw,
         keyboard: isPlain ? 'decimal' : 'signed',
         unit: units,
         isDoubtful: isOutOfRange(reading, value),
