@@ -1,6 +1,6 @@
 /**
- * What a user has typed and not yet saved. It is kept for them and their record until it is saved
- * or discarded: neither a restart, nor an update of the client, nor a way back loses it.
+ * Drafts: what a user has typed and not saved yet. A draft is stored for its user and record until it is
+ * saved or discarded. It survives a restart, an update of the client, and Back.
  */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
@@ -11,81 +11,85 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
 
-/** How long after the last change a draft is kept. */
+/** In milliseconds: how long after the last key a draft is stored. */
 const PAUSE = 300;
 
-/** Another window has saved the draft, or given it up. */
+/** Another window has saved or discarded the draft. */
 class EndedElsewhere extends Error {}
 
 const open = new Set<Draft<object>>();
-/** By key, what is not in the store: it is on its way there, or there was no room for it. */
-const unkept = new Map<string, string>();
+/** By store key: drafts that are still being stored, or for which the device had no room. */
+const unstored = new Map<string, string>();
 
-// A page that goes takes along what is on its way. This comes after the drafts have kept what was typed last.
+// A page that is closed may not finish storing them, but notes are written at once. The drafts' own listeners
+// run before this one, so that it also gets what was typed last.
 for (const end of ['pagehide', 'visibilitychange']) {
   addEventListener(end, () => {
-    for (const [key, text] of unkept) exec('Notes', 'write', [key, text]);
+    for (const [key, text] of unstored) exec('Notes', 'write', [key, text]);
   });
 }
 
-/** Keeps what the page before this one was not given the time for. To be done before any draft is opened. */
+/** Stores what the last page had no time to store. Must be done before any draft is opened. */
 export async function restoreDrafts(): Promise<void> {
   await Promise.all(exec('Notes', 'read', []).map(([key, text]) => keep(key, text)));
 }
 
 async function keep(key: string, text: string): Promise<void> {
-  unkept.set(key, text);
-  if ((await tryStore(setKV(key, text))) && unkept.get(key) === text) forget(key);
+  unstored.set(key, text);
+  if ((await tryStore(setKV(key, text))) && unstored.get(key) === text) forget(key);
 }
 
 function forget(key: string): void {
-  unkept.delete(key);
+  unstored.delete(key);
   exec('Notes', 'write', [key, undefined]);
 }
 
-/** Whether something typed on the page is not saved yet, among the drafts that are `meant`. */
-export function hasUnsavedInput(meant: (storeKey: string) => boolean = () => true): boolean {
-  return [...open].some((draft) => draft.isUnsaved && meant(draft.storeKey));
+/** Whether an open draft has unsaved input. `matches` limits this to some drafts. */
+export function hasUnsavedInput(matches: (storeKey: string) => boolean = () => true): boolean {
+  return [...open].some((draft) => draft.isUnsaved && matches(draft.storeKey));
 }
 
-/** What stands in a form that is open, here or on a page below; undefined where it isn't. */
+/** The values in a form that is open, on this page or on one below; undefined if it isn't open. */
 export const typedIn = <T extends object>(key: string) =>
   [...open].find(({ storeKey }) => storeKey === storeKeyOf(key))?.value as T | undefined;
 
 /**
- * The draft of these fields, `saved` being what the record holds. The key names the record and the
- * form (`wo_17_comment`); the user is added here. It stays open until the signal ends. What it has
- * `begun` with stays as it was at the first word, and is no input by itself: when that was, or for whom.
- * What `isOver` already, because it was saved or given up elsewhere, is dropped.
+ * Opens the draft of a form until the signal ends. `saved` has the record's values. The key names the record
+ * and the form (`wo_17_comment`); the user's id is added here.
+ *
+ * The `fixed` fields keep the values that they had when the user began to type, such as when that was. They
+ * don't count as input. If `isObsolete` says that the stored draft was saved or discarded already, it is
+ * dropped.
  */
 export async function draft<T extends object>(
   key: string,
   saved: T,
   signal: AbortSignal,
-  begun: readonly (keyof T)[] = [],
-  isOver?: (left: Partial<T>) => Promise<boolean>,
+  fixed: readonly (keyof T)[] = [],
+  isObsolete?: (stored: Partial<T>) => Promise<boolean>,
 ): Promise<Draft<T>> {
   const storeKey = storeKeyOf(key);
-  const kept = await getKV(storeKey);
-  let typed = record(decodeJSON(unkept.get(storeKey) ?? kept)) as Partial<T>;
-  if (await isOver?.(typed)) {
+  const stored = await getKV(storeKey);
+  let typed = record(decodeJSON(unstored.get(storeKey) ?? stored)) as Partial<T>;
+  if (await isObsolete?.(typed)) {
     await discardDraft(key);
     typed = {};
   }
-  const then = begun.map((name) => [name, typed[name] ?? saved[name]]);
-  const began = Object.fromEntries(then) as Partial<T>;
-  return new Draft(storeKey, { ...saved, ...began }, typed, signal, began);
+  const values = fixed.map((name) => [name, typed[name] ?? saved[name]]);
+  const fixedValues = Object.fromEntries(values) as Partial<T>;
+  return new Draft(storeKey, { ...saved, ...fixedValues }, typed, signal, fixedValues);
 }
 
-/** For whoever has saved what was typed on a page that is closed. */
+/** For a draft that was saved after its page was closed. */
 export async function discardDraft(key: string): Promise<void> {
   forget(storeKeyOf(key));
   await delKV(storeKeyOf(key));
 }
 
 /**
- * Saves what was typed in these drafts, by work that removes them with the steps it is given. What another
- * window has saved already is saved once more only if the user wants that; false when they don't.
+ * Saves drafts with `work`, which must commit the store operations that it is given: they remove the drafts.
+ * If another window has saved or discarded one of them, the user is asked whether to save it once more; the
+ * answer is false if they don't want to.
  */
 export async function saveOnce(
   drafts: readonly Pick<Draft<object>, 'removal' | 'removalOnce'>[],
@@ -101,31 +105,31 @@ export async function saveOnce(
   return true;
 }
 
-/** Where it is kept: whoever watches it sees whether there is one. */
+/** Where a draft is stored. Whoever watches this key sees whether there is one. */
 export const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 
 export class Draft<T extends object> {
   readonly #key: string;
   readonly #saved: T;
-  readonly #begun: Partial<T>;
+  readonly #fixed: Partial<T>;
   #typed: Partial<T> = {};
-  /** What of it was on its way to the store last. */
-  #kept: Partial<T>;
+  /** What was stored last. */
+  #stored: Partial<T>;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal, begun: Partial<T>) {
+  constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal, fixed: Partial<T>) {
     this.#key = key;
     this.#saved = saved;
-    this.#begun = begun;
+    this.#fixed = fixed;
     this.#typed = this.#changed(typed);
-    this.#kept = this.#typed;
+    this.#stored = this.#typed;
     if (signal.aborted) return;
     open.add(this);
     signal.addEventListener('abort', () => {
       open.delete(this);
       this.#keep();
     });
-    // A reload still leaves time to write before it begins, but none once the page is hidden.
+    // Before a reload there is still time to store it. Once the page is hidden there may be none.
     addEventListener('beforeunload', () => this.#keep(), { signal });
     document.addEventListener('visibilitychange', () => this.#keep(), { signal });
   }
@@ -134,7 +138,7 @@ export class Draft<T extends object> {
     return this.#key;
   }
 
-  /** What the form shows: the saved values, and over them what was typed. */
+  /** What the form shows: the saved values, with what was typed on top. */
   get value(): T {
     return { ...this.#saved, ...this.#typed };
   }
@@ -143,72 +147,72 @@ export class Draft<T extends object> {
     return Object.keys(this.#typed).length > 0;
   }
 
-  /** Takes what was typed. A field that is back at its saved value is no longer part of the draft. */
+  /** Adds what was typed. A field that is back at its saved value is no longer part of the draft. */
   change(fields: Partial<T>): void {
     this.#typed = this.#changed({ ...this.#typed, ...fields });
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.#keep(), PAUSE);
   }
 
-  /** The same, kept at once and in one transaction with the steps; fails when the device has no room. */
-  async keepWith(steps: StoreOps, fields: Partial<T>): Promise<void> {
+  /** The same, but stored at once, in one transaction with `ops`. Fails if the device has no room. */
+  async keepWith(ops: StoreOps, fields: Partial<T>): Promise<void> {
     const text = JSON.stringify(this.#changed({ ...this.#typed, ...fields }));
-    await commit([[this.#key, text], ...steps]);
+    await commit([[this.#key, text], ...ops]);
     forget(this.#key);
     this.change(fields);
   }
 
-  /** Follows what another window has kept of it, or ended. What was typed here since then stays. */
+  /** Takes over what another window has stored or removed. What was typed here since the last time stays. */
   async renew(): Promise<void> {
-    const kept = record(
-      decodeJSON(unkept.get(this.#key) ?? (await getKV(this.#key))),
+    const stored = record(
+      decodeJSON(unstored.get(this.#key) ?? (await getKV(this.#key))),
     ) as Partial<T>;
-    const names = Object.keys({ ...this.#kept, ...this.#typed }) as (keyof T)[];
-    const since = names.filter((name) => !isSame(this.#typed[name], this.#kept[name]));
+    const names = Object.keys({ ...this.#stored, ...this.#typed }) as (keyof T)[];
+    const since = names.filter((name) => !isSame(this.#typed[name], this.#stored[name]));
     const { value } = this;
-    this.#kept = kept;
+    this.#stored = stored;
     this.#typed = this.#changed({
-      ...kept,
+      ...stored,
       ...Object.fromEntries(since.map((name) => [name, value[name]])),
     });
   }
 
-  /** Removes the draft in the transaction that saves what was typed; `discard` what was taken after that. */
+  /** Removes the draft in the transaction that saves it. Call `discard` after that. */
   get removal(): StoreOp {
     return [this.#key, () => undefined];
   }
 
-  /** The same, but it fails when another window has saved the draft, or given it up. */
+  /** The same, but the transaction fails if another window has saved or discarded the draft. */
   get removalOnce(): StoreOp {
-    const isKept = this.isUnsaved && this.#timer === undefined && !unkept.has(this.#key);
-    const removeOnce = (kept: string | undefined) => {
-      if (isKept && kept === undefined) throw new EndedElsewhere();
+    const isStored = this.isUnsaved && this.#timer === undefined && !unstored.has(this.#key);
+    const removeOnce = (stored: string | undefined) => {
+      if (isStored && stored === undefined) throw new EndedElsewhere();
       return undefined;
     };
     return [this.#key, removeOnce];
   }
 
-  /** Saves what was `taken` of it, as `saveOnce` does. */
-  async save(taken: T, work: (removal: StoreOp) => Promise<unknown>): Promise<boolean> {
+  /** Saves the draft like `saveOnce`. `entered` is its value at the moment of saving. */
+  async save(entered: T, work: (removal: StoreOp) => Promise<unknown>): Promise<boolean> {
     if (!(await saveOnce([this], ([removal]) => work(removal!)))) return false;
-    await this.discard(taken);
+    await this.discard(entered);
     return true;
   }
 
   /**
-   * Leaves the saved values: the rest was saved, or the user doesn't want it. Where they have typed
-   * on since it was `taken` to be saved, the draft stays.
+   * Goes back to the saved values, because the draft was saved or the user doesn't want it. If they have
+   * typed since `entered` was read, the draft stays.
    */
-  async discard(taken: T = this.value): Promise<void> {
-    if (!isSame(taken, this.value)) {
-      // Saving has removed what was kept of it.
+  async discard(entered: T = this.value): Promise<void> {
+    if (!isSame(entered, this.value)) {
+      // The saving transaction has removed the stored draft: this stores it again.
       this.change({});
       return;
     }
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#typed = {};
-    this.#kept = {};
+    this.#stored = {};
     forget(this.#key);
     await delKV(this.#key);
   }
@@ -218,15 +222,15 @@ export class Draft<T extends object> {
     const names = Object.keys(fields) as (keyof T)[];
     const changed = names.filter((name) => !isSame(fields[name], saved[name]));
     if (changed.length === 0) return {};
-    return { ...this.#begun, ...Object.fromEntries(changed.map((name) => [name, fields[name]])) };
+    return { ...this.#fixed, ...Object.fromEntries(changed.map((name) => [name, fields[name]])) };
   }
 
-  /** Writes at once what waits to be written. */
+  /** Stores at once what the timer would store later. */
   #keep(): void {
     if (this.#timer === undefined) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#kept = this.#typed;
+    this.#stored = this.#typed;
     if (!this.isUnsaved) return void this.discard();
     void keep(this.#key, JSON.stringify(this.#typed));
   }

@@ -1,4 +1,4 @@
-/** What could not be done, in words: the user hears them, whatever has failed. */
+/** Puts failures into words, so that the user hears why something could not be done. */
 import { logError } from '../core/errors.ts';
 import { LoadFailure, NoRoomForData } from '../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../core/requests/failure.ts';
@@ -25,7 +25,7 @@ const NO_PHOTO: Readonly<Record<CameraFailure['reason'], string>> = {
   'too large': STRINGS.MAX_IMAGE_SIZE_ERROR,
 };
 
-/** Does what the user has asked for. When that fails they hear why, whatever they had tapped. */
+/** Does what the user has asked for. If that fails, they are told why. */
 export async function attempt(work: () => unknown): Promise<void> {
   try {
     await work();
@@ -34,16 +34,16 @@ export async function attempt(work: () => unknown): Promise<void> {
   }
 }
 
-/** Also logs it, once, when a developer should go and look. */
+/** Also logs the error if it is a fault of the client. */
 export async function tellFailure(error: unknown): Promise<void> {
-  // Who has left what they asked for wants to hear no more of it.
+  // The user has left the page that asked for it.
   if (error instanceof DOMException && error.name === 'AbortError') return;
   const words = inWords(error);
   if (!words) logError(error);
   await nalert(words ?? STRINGS.ERROR_TRY_AGAIN);
 }
 
-/** Undefined for a fault of our own. */
+/** Undefined for a fault of the client itself. */
 export function inWords(error: unknown): string | undefined {
   if (error instanceof NoRoomForData) return STRINGS.NO_ROOM_FOR_DATA;
   if (error instanceof StorageFailure) {

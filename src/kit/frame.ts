@@ -1,4 +1,6 @@
-/** What stays while pages come and go: room for the page, the line of news below it, the tabs. */
+/**
+ * The elements that stay while pages change: the page's container, the line of news below it, and the tabs.
+ */
 import './look/look.css';
 
 function part(tag: 'main' | 'div' | 'nav', id: string): HTMLElement {

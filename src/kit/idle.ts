@@ -1,4 +1,4 @@
-/** Whether the user leaves the page alone: then other work holds up nobody. */
+/** Says whether the user is idle, so that background work doesn't disturb them. */
 import { isRecent } from '../core/recent.ts';
 
 /** In milliseconds. */
@@ -13,7 +13,7 @@ export function isIdle(): boolean {
   return !isRecent(touched, LONG_ENOUGH);
 }
 
-/** Whether something stands above the page that the user has to answer, or a refresh. */
+/** Such as a question to the user, or the progress of a refresh. */
 export function isDialogOpen(): boolean {
   return document.querySelector('dialog[open]') !== null;
 }

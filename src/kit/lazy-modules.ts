@@ -1,4 +1,4 @@
-/** What no first page needs runs right behind it, so that the client opens sooner. */
+/** Modules that no first page needs are loaded right after it, so that the client opens sooner. */
 let load = async (): Promise<unknown> => undefined;
 let loaded: Promise<unknown> | undefined;
 
@@ -6,7 +6,7 @@ export function setLazyModules(modules: typeof load): void {
   load = modules;
 }
 
-/** Done once they have made themselves known. */
+/** Resolves once these modules have registered what they offer. */
 export async function lazyModulesLoaded(): Promise<void> {
   await (loaded ??= load());
 }

@@ -1,30 +1,30 @@
 /**
- * What is asked before the user leaves a page, such as whether to give up what they have entered there.
- * With a no they stay.
+ * Questions that a page asks before the user leaves it, such as whether to discard what they have entered
+ * there. If one is answered with no, the user stays.
  */
 import { holdPhone } from './phone-back.ts';
 
 type Question = () => boolean | Promise<boolean>;
-/** By Back, the phone's too, or elsewhere, such as by a tab. */
+/** `back` includes the phone's own Back; `elsewhere` is any other way, such as a tab. */
 type Direction = 'back' | 'elsewhere';
 
 const questions: Record<Direction, readonly Question[]> = { back: [], elsewhere: [] };
 let asking = false;
 
 /**
- * Lets a page hold Back, the phone's too, until its question is answered: with false the user stays.
- * Of several the latest is asked first.
+ * Asks this question before Back, the phone's own included; with false the user stays. The latest question is
+ * asked first.
  */
 export function holdBack(question: Question, signal: AbortSignal): void {
   hold('back', question, signal);
 }
 
-/** The same for whatever leads elsewhere, such as the tabs; pages that lie above are held, too. */
+/** The same before the user goes elsewhere, such as by a tab. Also asked on pages opened from this one. */
 export function holdElsewhere(question: Question, signal: AbortSignal): void {
   hold('elsewhere', question, signal);
 }
 
-/** For a page on which Back means Cancel: who cancels doesn't want what was typed either. */
+/** For a page where Back means Cancel: discards what was typed. */
 export function discardOnBack(typed: { discard(): Promise<void> }, signal: AbortSignal): void {
   const discard = async () => {
     await typed.discard();
@@ -48,7 +48,7 @@ function hold(direction: Direction, question: Question, signal: AbortSignal): vo
 /** Whether there is something to ask before Back, or the user is being asked. */
 export const isHeld = () => asking || questions.back.length > 0;
 
-/** Asks all questions in turn; `visit` ends when the user turns to another page. */
+/** Asks all questions in turn. `visit` ends when another page comes on screen meanwhile. */
 export async function mayLeave(direction: Direction, visit: AbortSignal): Promise<boolean> {
   if (asking) return false;
   asking = true;

@@ -1,4 +1,4 @@
-/** What depends on the time of day is drawn again as it passes. */
+/** Redraws what depends on the time of day. */
 import { onReturn } from './return.ts';
 
 const A_MINUTE = 60_000;

@@ -1,7 +1,7 @@
 /**
- * The draft of something new. Where it opens with words from before, or the user comes back to it after
- * hours, a line above its fields says since when they are there, and they can begin anew: nobody types the
- * next one over the last.
+ * The draft of something new, such as a record. If the form opens with earlier input, or the user comes back
+ * to it after an hour, a line above the fields says when it was begun and offers to start anew. Otherwise
+ * people would type the next one over the last.
  *
  *     const typed = await newDraft({ draftKey: 'newMaterial', untouched: NOTHING, content }, signal);
  */
@@ -16,18 +16,18 @@ import { isDialogOpen } from './idle.ts';
 import { onReturn } from './return.ts';
 
 export interface FormOptions<E extends object> {
-  /** Names what is entered: `newInc`, and for whom where others ask for such a record. */
+  /** Names the form: `newInc`, and the record it belongs to if there can be several. */
   readonly draftKey: string;
   readonly untouched: E;
-  /** What of it stays as it was at the first word, such as for whom it is. */
+  /** Fields that keep the values they had when the user began to type, such as whom it is for. */
   readonly fixed?: readonly (keyof E)[];
-  /** Holds the fields. */
+  /** The element around the fields. */
   readonly content: HTMLElement;
 }
 
 export interface DraftOptions<E extends object> extends FormOptions<E> {
-  /** Whether what was left of it was saved or given up since: elsewhere, or just before the client ended. */
-  readonly isObsolete?: (left: Partial<E>) => Promise<boolean>;
+  /** Whether the stored draft was saved or discarded already, by another window or before a restart. */
+  readonly isObsolete?: (stored: Partial<E>) => Promise<boolean>;
 }
 
 export interface Begun {
@@ -39,26 +39,26 @@ export async function newDraft<E extends object>(
   { draftKey, untouched, fixed = [], content, isObsolete }: DraftOptions<E>,
   signal: AbortSignal,
 ): Promise<Draft<E & Begun>> {
-  const nothing = { ...untouched, at: Date.now() };
-  const typed = await draft<E & Begun>(draftKey, nothing, signal, ['at', ...fixed], isObsolete);
-  const sayWhen = () => sayBegun(content, new Date(typed.value.at));
-  if (typed.isUnsaved && !signal.aborted) sayWhen();
+  const empty = { ...untouched, at: Date.now() };
+  const typed = await draft<E & Begun>(draftKey, empty, signal, ['at', ...fixed], isObsolete);
+  const showAge = () => showBegun(content, new Date(typed.value.at));
+  if (typed.isUnsaved && !signal.aborted) showAge();
   const isOld = () => content.isConnected && Date.now() - typed.value.at > AN_HOUR;
-  // Who comes back after hours to a form that they had left empty begins now.
+  // An empty form is opened anew, so that its defaults are those of now.
   const comeBack = () => {
     if (!isOld()) return;
-    if (typed.isUnsaved || isDialogOpen()) sayWhen();
+    if (typed.isUnsaved || isDialogOpen()) showAge();
     else void attempt(openAnew);
   };
   onReturn(comeBack, signal);
-  // The page that lay above it may bring something along.
-  onTransition(() => isOld() && sayWhen(), signal);
+  // A page that was opened from here may have filled in a field.
+  onTransition(() => isOld() && showAge(), signal);
   return typed;
 }
 
 const AN_HOUR = 60 * 60 * 1000;
 
-function sayBegun(content: HTMLElement, at: Date): void {
+function showBegun(content: HTMLElement, at: Date): void {
   const before = content.previousElementSibling;
   const line = before?.matches('.begun') ? (before as HTMLElement) : document.createElement('p');
   line.className = 'begun';

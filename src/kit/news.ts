@@ -1,18 +1,18 @@
-/** Short news below the page: what was just done, what the user waits for, and what is still on its way. */
+/** The line below the page: what was just done, what the user waits for, and what isn't sent yet. */
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
 import { tap } from './controls/binding.ts';
 import { newsLine } from './frame.ts';
 import { icon } from './views/icons.ts';
 
-/** Long enough to be read without hurry. */
-const READ = 5000;
-/** What is done sooner needs no word. In milliseconds, too. */
-const NOTICED = 200;
+/** In milliseconds: how long a message stays, so that it can be read without hurry. */
+const READING_TIME = 5000;
+/** In milliseconds. Quicker work isn't mentioned. */
+const MENTION_AFTER = 200;
 
 interface Said {
   readonly text: string;
-  readonly isSeen: boolean;
+  readonly isVisible: boolean;
 }
 
 let said: Said | undefined;
@@ -22,34 +22,33 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Says that something was done, for a few seconds. What needs an answer is a dialog instead. */
 export function say(text: string): void {
-  bring({ text, isSeen: true });
+  showMessage({ text, isVisible: true });
 }
 
-/** The same for those who listen alone: all others see it where they have tapped. */
+/** The same for screen readers alone: all others see the result where they have tapped. */
 export function sayAloud(text: string): void {
-  bring({ text, isSeen: false });
+  showMessage({ text, isVisible: false });
 }
 
-/** Says it no longer: the one whom it was for has gone, or had time enough to read it. */
 export function clearMessage(): void {
   said = undefined;
   draw();
 }
 
-function bring(news: Said): void {
+function showMessage(news: Said): void {
   said = news;
   draw();
   clearTimeout(timer);
-  timer = setTimeout(clearMessage, READ);
+  timer = setTimeout(clearMessage, READING_TIME);
 }
 
-/** Says what the user waits for until it is there. */
+/** Says what the user waits for until the work is done. */
 export async function sayWhile<T>(text: string, work: Promise<T>): Promise<T> {
   const wait = { text };
   const sign = setTimeout(() => {
     awaited.add(wait);
     draw();
-  }, NOTICED);
+  }, MENTION_AFTER);
   try {
     return await work;
   } finally {
@@ -61,19 +60,19 @@ export async function sayWhile<T>(text: string, work: Promise<T>): Promise<T> {
 interface Sending {
   readonly isOffline: boolean;
   readonly waiting: number;
-  /** For a user who has shut out the network: where they let it in again. */
+  /** Given in offline mode: opens the setting that ends it. */
   readonly openSwitch?: (() => unknown) | undefined;
-  /** For a user who decides when that is. */
+  /** Given in ON-DEMAND mode, where the user decides when to send. */
   readonly send?: (() => unknown) | undefined;
 }
 
-/** Keeps in sight whether the network is gone and how many changes wait on this phone. */
+/** Shows whether the phone is offline, and how many changes wait on it. */
 export function showSending(now: Sending): void {
   state = now;
   draw();
 }
 
-/** All at the same place, the last one on top. */
+/** All messages have the same place, the latest on top. */
 function draw(): void {
   render(
     html`${sending()}
@@ -88,7 +87,7 @@ function draw(): void {
 
 function sending() {
   const { isOffline, waiting, openSwitch, send } = state;
-  // Whoever sends when they want has the button's room kept, since it comes with their next tap.
+  // The button comes with the next change. Its room is kept, so that the page doesn't move then.
   newsLine.classList.toggle('tall', (openSwitch ?? send) !== undefined);
   if (!isOffline && waiting === 0) return nothing;
   return html`<p class="sending" aria-atomic="true">
@@ -103,9 +102,9 @@ function sending() {
   </p>`;
 }
 
-/** Drawn anew each time: the same words said twice are heard twice. */
-const saying = ({ text, isSeen }: Said) =>
-  html`<p class=${isSeen ? 'said' : 'unseen'} aria-atomic="true">${icon('check')}${text}</p>`;
+/** A new element each time, so that a screen reader also reads the same words twice. */
+const saying = ({ text, isVisible }: Said) =>
+  html`<p class=${isVisible ? 'said' : 'unseen'} aria-atomic="true">${icon('check')}${text}</p>`;
 
 function words(): string {
   const { isOffline, waiting, openSwitch } = state;
@@ -116,5 +115,5 @@ function words(): string {
 }
 
 newsLine.setAttribute('role', 'status');
-// What is new is read out, and not all that stands beside it once more.
+// Screen readers read only the new message, not those beside it once more.
 newsLine.setAttribute('aria-atomic', 'false');

@@ -1,16 +1,19 @@
-/** The window is called what its page is called: a screen reader says so, and so does the way back. */
+/**
+ * Gives the window the title of its page, for screen readers and the browser's history, and moves the focus
+ * to the page's headline.
+ */
 /** Before the first page has come. */
-let client: string | undefined;
+let clientName: string | undefined;
 
 let headline: HTMLElement | null = null;
-/** Reading starts there as soon as it has words. */
+/** Whether the headline gets the focus as soon as it has text. */
 let isAwaited = false;
 let changes: MutationObserver | undefined;
 const isEmpty = () => !headline?.textContent?.trim();
 
-/** Until the next page comes on screen, whatever becomes of its headline. */
+/** Takes the title from this page's headline, and follows it until another page comes on screen. */
 export function callWindowBy(page: HTMLElement): void {
-  client ??= document.title;
+  clientName ??= document.title;
   changes?.disconnect();
   changes = new MutationObserver(follow);
   headline = page.querySelector('h1');
@@ -23,11 +26,11 @@ function follow(): void {
   write();
   if (!isAwaited || isEmpty()) return;
   isAwaited = false;
-  // Who has gone on meanwhile isn't taken back.
+  // The user may have moved on to a control meanwhile.
   if (document.activeElement === document.body) beginAtHeadline();
 }
 
-/** An empty headline would tell nobody where they are: one that is filled later gets the focus then. */
+/** Screen readers and keyboards begin there. An empty headline gets the focus once it has text. */
 export function beginAtHeadline(): void {
   isAwaited = isEmpty();
   if (!isAwaited) headline!.focus({ preventScroll: true });
@@ -37,5 +40,5 @@ function write(): void {
   const lines = [...(headline?.childNodes ?? [])]
     .filter((node) => !(node instanceof Comment))
     .map(({ textContent }) => textContent!.trim());
-  document.title = [...lines.filter(Boolean), client].join(' – ');
+  document.title = [...lines.filter(Boolean), clientName].join(' – ');
 }

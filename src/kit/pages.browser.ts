@@ -65,7 +65,7 @@ function onScreen(): string[] {
     .map(({ id }) => id);
 }
 
-/** Until the browser's history stands at this step. */
+/** Resolves once the browser's history is at this entry. */
 async function standsAt(step: number): Promise<void> {
   await vi.waitFor(() => expect(history.state?.entry ?? 0).toBe(step));
   // The browser says so shortly before it tells the page.

@@ -1,11 +1,12 @@
 /**
- * The pages and the trail that Back follows. One page is on screen at a time, and it is always the one
- * that the client is on: a change happens in one step once the new page is there, or not at all.
- * Forward, Back, the tabs, the phone's own Back and the jumps to a record all walk the same trail.
+ * The pages, and the trail of open pages that Back follows. One page is on screen at a time. It changes in
+ * one step once the new page is loaded, or not at all. Forward, Back, the tabs, the phone's own Back and
+ * links to a record all use the same trail.
  *
- * Each stop on the trail is a page of its own, with what it was opened with: order A, its equipment,
- * order B and twice Back lead to order A as it was left. Once it lies on the trail no more, nothing
- * is left of it. A page's module says what the page is opened with, and what it answers when asked:
+ * The same page can be on the trail several times, with different arguments: after order A, its equipment and
+ * order B, Back leads to the equipment, and then to order A as it was left. A page that is dropped from the
+ * trail leaves nothing behind. Each page's module declares the page's arguments, and its answer in `Answers`
+ * if it gives one:
  *
  *     declare module '../../kit/pages.ts' {
  *       interface Pages {
@@ -25,35 +26,35 @@ import { isHeld, mayLeave } from './leaving.ts';
 import { beginAtHeadline, callWindowBy } from './page-title.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
 
-/** What each page is opened with, `void` for nothing. Pages are told apart by what of it is plain data. */
+/** The arguments of each page, `void` for none. Pages with the same arguments as JSON count as the same. */
 export interface Pages {}
-/** What those pages answer that can be asked. */
+/** What `ask` gets from the pages that answer. */
 export interface Answers {}
 
 export type PageId = keyof Pages;
 type Answer<Id extends PageId> = Id extends keyof Answers ? Answers[Id] : never;
 type Arguments<Id extends PageId> = Pages[Id] extends void ? [] : [args: Pages[Id]];
 
-/** A page on the trail, from the step there until Back, a tab or a jump drops it. */
+/** A page on the trail, until Back, a tab or a link drops it. */
 export interface OpenPage<Id extends PageId = PageId> {
-  /** Its ids are found with `getDOM` while it is on screen: before anything is awaited. */
+  /** `getDOM` finds its elements by id only while it is on screen: call it before you await anything. */
   readonly page: HTMLElement;
   readonly args: Pages[Id];
   /** Ends when the page is dropped. */
   readonly signal: AbortSignal;
-  /** Leaves the page, and tells who has asked what the user has entered here. */
+  /** Leaves the page, and gives the answer to whoever opened it with `ask`. */
   readonly answer: (answer: Answer<Id>) => Promise<void>;
   /**
-   * For a page that is done: it leaves the trail wherever it lies by now, and nobody comes upon it
-   * again. Who has gone elsewhere meanwhile stays there.
+   * For a page that is done: drops it from the trail, wherever it is by now. If the user is on another page
+   * already, they stay there.
    */
   readonly leave: (how?: Leaving) => Promise<void>;
 }
 
 interface Leaving {
-  /** With the page that it was opened from, when that is over too: a record's, once it has ended. */
+  /** Also drops the page that it was opened from, such as that of a record that was just closed. */
   readonly withOpener?: boolean;
-  /** What takes its place. */
+  /** The page that takes its place. */
   readonly to?: Stop;
 }
 
@@ -69,7 +70,7 @@ export interface Visit<Id extends PageId = PageId> extends OpenPage<Id> {
 type PageModule<Id extends PageId, Exports = unknown> = {
   readonly markup: string;
 } & {
-  /** Builds what stays the same as long as the page lies on the trail. */
+  /** Called once, to build what stays the same while the page is on the trail. */
   readonly [Name in `${Id}Loaded`]?: (opened: OpenPage<Id>) => void;
 } & {
   readonly [Name in `${Id}Shown`]?: (visit: Visit<Id>) => void | Promise<void>;
@@ -90,10 +91,10 @@ export type Stop = {
 interface OnTrail {
   readonly id: PageId;
   readonly args: unknown;
-  /** Told what the user has entered there, or nothing, once they have left. */
+  /** Called once the page is dropped, with its answer or undefined. */
   readonly answered?: (answer: unknown) => void;
   answer?: unknown;
-  /** There once the page has been on screen. */
+  /** Set once the page has been on screen. */
   built?: Built;
 }
 
@@ -101,7 +102,7 @@ interface Built {
   readonly opened: OpenPage;
   readonly shown: ((visit: Visit) => void | Promise<void>) | undefined;
   readonly drop: () => void;
-  /** Where the user left it, and by which control. */
+  /** The scroll position and the control at which the user left the page. */
   scrolled: number;
   leftBy: HTMLElement | null;
 }
@@ -109,10 +110,10 @@ interface Built {
 type AnyModule = { readonly markup: string } & Readonly<
   Record<string, ((opened: object) => void | Promise<void>) | string | undefined>
 >;
-/** Worked out when the step is made: pages may have left the trail since the user has set out. */
+/** Computes the new trail. Called when the page is loaded, since the trail may have changed since the tap. */
 type Change = (trail: readonly OnTrail[]) => readonly OnTrail[];
 
-const known = new Map<PageId, () => Promise<AnyModule>>();
+const loaders = new Map<PageId, () => Promise<AnyModule>>();
 const fetched = new Map<PageId, AnyModule>();
 const moves = new Listeners<PageId>();
 const turns = new Listeners();
@@ -122,12 +123,12 @@ let trail: readonly OnTrail[] = [];
 let visit = new AbortController();
 let latestStep = 0;
 
-/** Makes pages known; each is fetched when it is first shown. */
+/** Registers pages; each is loaded when it is first shown. */
 export function registerPages<Modules extends Partial<Record<PageId, object>>>(pages: {
   readonly [Id in keyof Modules & PageId]: () => Promise<Modules[Id] & PageModule<Id, Modules[Id]>>;
 }): void {
   for (const [id, load] of Object.entries(pages)) {
-    known.set(id as PageId, load as () => Promise<AnyModule>);
+    loaders.set(id as PageId, load as () => Promise<AnyModule>);
   }
 }
 
@@ -141,47 +142,47 @@ export function pagesBelow(): readonly PageId[] {
   return trail.slice(0, -1).map(({ id }) => id);
 }
 
-/** Told of each page as it comes on screen, before the page itself. */
+/** Called with each page that comes on screen, before the page's own hook. */
 export function onTransition(listener: (page: PageId) => void, signal?: AbortSignal): void {
   moves.add(listener, signal);
 }
 
 /**
- * Told when the user turns to something else: another page, or another part of the one on screen. What
- * they have waited for must not come up there.
+ * Called when the user turns to something else: another page, or another tab within the page. What they have
+ * waited for must not appear there.
  */
 export function onTurn(listener: () => void, signal: AbortSignal): void {
   moves.add(listener, signal);
   turns.add(listener, signal);
 }
 
-/** For a page with tabs of its own: the user has turned to another one. */
+/** To be called by a page with tabs of its own when the user chooses another tab. */
 export function turn(): void {
   turns.emit();
 }
 
 /**
- * Shows a page, from which Back leads to the one on screen now. Answers whether it is there: when
- * the user moves elsewhere meanwhile, that holds.
+ * Shows a page; Back leads from there to the one on screen now. Answers false if the user has gone elsewhere
+ * while the page was loading.
  */
 export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
   return pushPage([id, args] as unknown as Stop);
 }
 
-/** The same for a page that was chosen elsewhere. */
+/** The same for a page and its arguments in one value. */
 export function pushPage(stop: Stop): Promise<boolean> {
   const next = onTrail(stop);
   return step((now) => (now.length > 0 && isSame(now.at(-1)!, next) ? now : [...now, next]));
 }
 
-/** The same in the place of the page on screen, which is dropped. */
+/** The same, but the new page replaces the one on screen. */
 export function replacePage<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
   const left = trail.at(-1);
   const next = { id, args };
   return step((now) => [...now.filter((stop) => stop !== left), next]);
 }
 
-/** Shows a page and answers with what the user enters there; undefined when they leave it without. */
+/** Shows a page and answers what the user enters there; undefined if they leave it without an answer. */
 export function ask<Id extends PageId & keyof Answers>(
   id: Id,
   ...[args]: Arguments<Id>
@@ -194,14 +195,14 @@ export function ask<Id extends PageId & keyof Answers>(
   });
 }
 
-/** Goes back to a page and drops what lay above it; false when it doesn't lie on the trail. */
+/** Goes back to a page and drops those above it; false if it isn't on the trail. */
 export async function backTo(id: PageId): Promise<boolean> {
   const index = trail.findLastIndex((stop) => stop.id === id);
   const above = trail.slice(index + 1);
   return index >= 0 && step((now) => now.filter((stop) => !above.includes(stop)), true);
 }
 
-/** Sets the whole trail at once and shows its last page, anew even when that is on screen. */
+/** Replaces the whole trail and shows its last page, which is built anew even if it is on screen. */
 export function jumpTo(...stops: readonly [...Stop[], Stop]): Promise<boolean> {
   const next = stops.map(onTrail);
   const below = next.slice(0, -1);
@@ -217,8 +218,8 @@ export function resetTo(stop: Stop): Promise<boolean> {
 }
 
 /**
- * What every Back does: it closes an open dialog, else asks the page, else goes back one page.
- * False when nothing was there to go back to.
+ * What every Back does: closes an open dialog, or else asks the page's questions and goes back one page.
+ * False if there was no page to go back to.
  */
 export async function goBackOne(): Promise<boolean> {
   const dialog = document.querySelector<HTMLDialogElement>('dialog:modal');
@@ -232,14 +233,14 @@ export async function goBackOne(): Promise<boolean> {
   return trail.length > 1 && step((now) => now.filter((stop) => stop !== left), true);
 }
 
-/** To be asked by whoever leads the user elsewhere than back; with false they stay. */
+/** To be called before the client leads the user anywhere but back; with false they stay. */
 export function mayGoElsewhere(): Promise<boolean> {
   return mayLeave('elsewhere', visit.signal);
 }
 
 /**
- * Gives up what was begun on the page on screen, as Back does, and opens it afresh. Who has asked for an
- * answer waits on.
+ * Opens the page on screen anew, after the same questions as before Back, which may discard its drafts. If
+ * the page was opened with `ask`, its answer is still awaited.
  */
 export async function openAnew(): Promise<boolean> {
   if (!(await mayLeave('back', visit.signal))) return false;
@@ -257,38 +258,38 @@ function isSame(one: OnTrail, other: OnTrail): boolean {
   return one.id === other.id && JSON.stringify(one.args) === JSON.stringify(other.args);
 }
 
-/** A step of the user's. It gives way to their next one. */
+/** A change of page by the user. If they make another one while the page is loading, only that counts. */
 function step(change: Change, backwards = false): Promise<boolean> {
   latestStep += 1;
   const thisStep = latestStep;
   return move(change, backwards, () => thisStep === latestStep);
 }
 
-/** Changes everything at once, in the same moment where the page's module is there already. */
+/** Changes trail and screen together, at once if the page's module is loaded already. */
 async function move(
   change: Change,
   backwards: boolean,
-  isStillMeant: () => boolean = () => true,
+  isLatest: () => boolean = () => true,
 ): Promise<boolean> {
   const next = change(trail);
   const to = next.at(-1)!;
   const module = fetched.get(to.id);
   if (!module) {
     await fetchModule(to.id);
-    return isStillMeant() && move(change, backwards, isStillMeant);
+    return isLatest() && move(change, backwards, isLatest);
   }
 
   const from = trail.at(-1);
   const dropped = trail.filter((stop) => !next.includes(stop));
   if (to !== from) {
     // Two pages of a kind have the same ids: only the one on screen is in the document.
-    if (from?.built) takeAway(from.built);
+    if (from?.built) detach(from.built);
     try {
       to.built ??= build(to, module);
     } catch (error) {
       if (from?.built) {
-        putBack(from.built, true);
-        lookAt(from.built, true);
+        attach(from.built, true);
+        restoreView(from.built, true);
       }
       throw error;
     }
@@ -298,11 +299,11 @@ async function move(
   if (to !== from) {
     visit.abort();
     visit = new AbortController();
-    putBack(to.built!, backwards);
+    attach(to.built!, backwards);
     moves.emit(to.id);
     void show(to.built!, backwards);
     // Last, or the browser would lay out the page once more.
-    lookAt(to.built!, backwards);
+    restoreView(to.built!, backwards);
   }
   for (const { built, answered, answer } of dropped) {
     built?.drop();
@@ -312,9 +313,9 @@ async function move(
 }
 
 async function fetchModule(id: PageId): Promise<AnyModule> {
-  const isFirst = trail.length === 0 && known.has(id);
+  const isFirst = trail.length === 0 && loaders.has(id);
   if (!isFirst) await lazyModulesLoaded();
-  const load = known.get(id);
+  const load = loaders.get(id);
   if (!load) throw new Error(`No page is registered as ${id}.`);
   const module = await load();
   fetched.set(id, module);
@@ -328,7 +329,7 @@ function build(stop: OnTrail, module: AnyModule): Built {
   page.className = 'page';
   page.append(fragment(module.markup));
   pageRoom.append(page);
-  // Where reading starts when the page comes on screen.
+  // Lets the headline take the focus when the page comes on screen.
   page.querySelector('h1')?.setAttribute('tabindex', '-1');
   for (const button of page.querySelectorAll<HTMLElement>('.back')) {
     bindEvent(button, 'click', goBackOne);
@@ -341,7 +342,7 @@ function build(stop: OnTrail, module: AnyModule): Built {
     leave: (how) => leave(stop, how),
     async answer(answer: unknown) {
       stop.answer = answer;
-      // Who has asked hears of it once this page is gone.
+      // Dropping the page hands over the answer.
       await leave(stop);
     },
   };
@@ -371,31 +372,31 @@ async function leave(stop: OnTrail, { withOpener = false, to }: Leaving = {}): P
     const next = now.flatMap((one) => (one === stop ? instead : one === opener ? [] : one));
     return next.length > 0 ? next : now;
   };
-  // No step, so that one which the user has begun goes on.
+  // Not a `step`: that would cancel one which the user has just begun.
   await move(without, !to);
 }
 
-function takeAway(left: Built): void {
+function detach(left: Built): void {
   const { page } = left.opened;
   left.scrolled = page.scrollTop;
   left.leftBy = document.activeElement?.closest<HTMLElement>('button, a') ?? null;
   page.remove();
 }
 
-function putBack({ opened: { page } }: Built, backwards: boolean): void {
+function attach({ opened: { page } }: Built, backwards: boolean): void {
   page.dataset.came = backwards ? 'back' : 'on';
   pageRoom.append(page);
   callWindowBy(page);
 }
 
-/** Goes on where the user left it, or begins at its top. */
-function lookAt({ opened: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
+/** After Back, restores scroll position and focus; otherwise begins at the headline. */
+function restoreView({ opened: { page }, scrolled, leftBy }: Built, backwards: boolean): void {
   if (backwards) page.scrollTop = scrolled;
   if (backwards && leftBy && page.contains(leftBy)) leftBy.focus({ preventScroll: true });
   else beginAtHeadline();
 }
 
-/** Nobody waits for the page's own work: a fault in it reaches the error log, the page stays. */
+/** Nothing waits for the page's hook: if it fails, the page stays, and the error reaches the error log. */
 async function show({ opened, shown }: Built, backwards: boolean): Promise<void> {
   await shown?.({ ...opened, backwards, signal: visit.signal });
 }

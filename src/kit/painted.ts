@@ -1,7 +1,7 @@
-/** In milliseconds: nothing is painted of a page that is out of sight. */
+/** In milliseconds: browsers don't paint a page that is out of sight. */
 const AT_MOST = 300;
 
-/** Done once what is drawn now is on screen. What nobody sees comes behind it. */
+/** Resolves once the latest changes are on screen. What the user doesn't see can be done after it. */
 export function painted(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));

@@ -1,16 +1,15 @@
 /**
- * The phone's own Back. The browser's history holds one entry for each step back that the client
- * offers, and no more: so each press is one step, and the one after the last leaves the client as
- * the platform does.
+ * The phone's own Back. The browser's history has exactly one entry for each step back that the client
+ * offers. So each press goes back one step, and one more leaves the client, as usual on the platform.
  */
 
 /** The entry of the history that we are on, counted from the client's first. */
 let entry = entryOf(history.state);
-/** The entries up to here exist and can be gone to again. */
+/** The last entry that exists. The history can go forward up to it. */
 let top = entry;
 let below = 0;
 let isHeld = false;
-/** Where our own steps through the history lead while they last. */
+/** While the client itself moves through the history: the entry that it moves to. */
 let heading: number | undefined;
 let pressed = (): void => {};
 
@@ -20,7 +19,7 @@ export function offerBack(steps: number): void {
   settle();
 }
 
-/** Offers a step even where no page lies below: the one on screen has something to ask first. */
+/** Offers a step even if no page lies below, because the page on screen has a question to ask first. */
 export function holdPhone(isOn: boolean): void {
   isHeld = isOn;
   settle();
@@ -28,7 +27,7 @@ export function holdPhone(isOn: boolean): void {
 
 const offered = () => Math.max(below, isHeld ? 1 : 0);
 
-/** Sets what a press does. Where it can't go back at once, the step is offered again meanwhile. */
+/** Sets what a press does. If the user stays on the page, the step is offered again. */
 export function onPhoneBack(handler: () => void): void {
   pressed = handler;
 }

@@ -1,6 +1,6 @@
 /**
- * Told when the user has the client before them again, until the signal ends. Most never close it, and
- * nothing else says that it lay in a pocket, over a weekend maybe.
+ * Calls the listener when the client comes back into sight, until the signal ends. Most users never close the
+ * client, so this is the only sign that it lay in a pocket, maybe over a weekend.
  */
 export function onReturn(listener: () => void, signal: AbortSignal): void {
   document.addEventListener('visibilitychange', () => document.hidden || listener(), { signal });

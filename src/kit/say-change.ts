@@ -1,4 +1,4 @@
-/** A queued change in the user's words, and what the server says to it. */
+/** Puts a queued change into the user's words, and what the server has said about it. */
 import type { QueueCallInfo, RefusedCallInfo } from '../core/queue/queue.ts';
 import { quote } from '../core/queue/subject.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
@@ -14,7 +14,7 @@ interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject' | 'cr
     | undefined;
 }
 
-/** Comment “Valve shut”. What has no words of its own goes by the server's names. */
+/** Such as: Comment “Valve shut”. A change that has no name here goes by the server's name for it. */
 export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
   if (!call) return 'A change';
   const { comment, histnote, submitted } = call.parameters;
@@ -26,7 +26,7 @@ export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string
   return words ? `${what} ${quote(String(words))}` : what;
 }
 
-/** Comment “Valve shut” for work order 48201. */
+/** Such as: Comment “Valve shut” for work order 48201. */
 export function sayChange(info: Change): string {
   const { subject, call, creates = call?.creates } = info;
   if (creates && subject) return `New ${subject}`;
@@ -34,7 +34,7 @@ export function sayChange(info: Change): string {
   return about ? `${sayWhat(info)} for ${String(about)}` : sayWhat(info);
 }
 
-/** Why the server has refused it: in its own words, or by the status that came in their place. */
+/** Why the server has refused the change: its own message, or else what the status means. */
 export function sayReason({ serverResponse = '', status }: Partial<RefusedCallInfo>): string {
   const words = messageOf(serverResponse);
   if (words || status === undefined) return words;

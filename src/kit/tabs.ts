@@ -1,6 +1,6 @@
 /**
- * The tabs at the bottom: one tap to the places that matter most, from almost every page. One without
- * them says so in its markup: `<header data-tabs="none">`.
+ * The tabs at the bottom: one tap to the most important pages, from almost everywhere. A page without tabs
+ * says so in its markup: `<header data-tabs="none">`.
  */
 import { html, nothing, render } from 'lit-html';
 import { tap } from './controls/binding.ts';
@@ -25,7 +25,7 @@ interface Tab {
   readonly page: PageWithoutArguments;
   readonly label: string;
   readonly icon: IconName;
-  /** The element that says how much waits there; `setCount` tells. */
+  /** The id of the element that shows how much waits there; `setCount` sets the number. */
   readonly countId?: string;
 }
 
@@ -39,15 +39,15 @@ export function registerTabs(...registered: readonly Tab[]): void {
   draw();
 }
 
-/** Where nothing waits, no number is shown. */
+/** A count of 0 isn't shown. */
 export function setCount(countId: string, count: number): void {
   counts.set(countId, count);
   draw();
 }
 
 /**
- * A tab is put on the trail, in the place of the tab on screen; one that lies there already is
- * gone back to. So Home, which lies below all others, forgets the whole trail.
+ * Shows a tab's page, in place of another tab's page if that is on screen. If the page is on the trail
+ * already, goes back to it. So Home, which is the first page, drops all others.
  */
 async function open({ page }: Tab): Promise<boolean> {
   if (!(await mayGoElsewhere())) return false;
@@ -61,7 +61,7 @@ function draw(): void {
   const isWithout = pageRoom.querySelector('[data-tabs="none"]') !== null;
   tabBar.hidden = tabs.length === 0 || !page || isWithout;
   tabBar.classList.toggle('hiddenMenu', isCollapsed);
-  // Pages make room for them.
+  // The styles leave room for the tabs.
   document.body.dataset['tabs'] = tabBar.hidden ? 'none' : isCollapsed ? 'away' : 'there';
   render(
     html`<button

@@ -1,4 +1,7 @@
-/** Controls by their id. Each has one handler for an event, and none is pressed while it is at work. */
+/**
+ * Finds controls by their id and binds their events. A control ignores taps while its handler is still
+ * working.
+ */
 import { onQueue } from '../../core/queue/events.ts';
 import { attempt } from '../failures.ts';
 import { beginAtHeadline } from '../page-title.ts';
@@ -34,38 +37,39 @@ export function bindEvent<Name extends Bound>(
   Object.assign(getDOM(control), { [`on${event}`]: listener });
 }
 
-/** What a quick series of taps has begun with. */
-let tapped: EventTarget | null = null;
+/** The control that the first of several quick taps went to, and whether a change was saved since. */
+let firstTapped: EventTarget | null = null;
 let hasSaved = false;
 onQueue(({ type }) => {
   if (type === 'kept') hasSaved = true;
 });
 
 /**
- * The same for a control that is drawn: `@click=${tap(() => save())}`. Quick taps all count, but for
- * those that come after the first one has changed something: the second half of a double tap must
- * neither save once more nor press what has come up under the finger.
+ * The click handler for a control that lit-html draws: `@click=${tap(() => save())}`. All quick taps on a
+ * control count, but only until one of them has saved something: the second half of a double tap must neither
+ * save again nor press what has appeared under the finger.
  */
 export function tap<E extends UIEvent>(handler: (event: E) => unknown): (event: E) => void {
   return (event) => {
     const control = event.currentTarget as HTMLElement;
     const section = control.closest('details')?.querySelector('summary');
     if (event.detail > 1) {
-      if (control !== tapped || hasSaved) return;
+      if (control !== firstTapped || hasSaved) return;
     } else {
-      tapped = control;
+      firstTapped = control;
       hasSaved = false;
     }
-    void attempt(() => busy(control, () => handler(event))).then(() => goOnFrom(control, section));
+    void attempt(() => busy(control, () => handler(event))).then(() =>
+      restoreFocus(control, section),
+    );
   };
 }
 
 /**
- * Where a control has made an end of itself, those who use the keyboard or listen go on at its section,
- * or begin anew.
+ * If the control is gone after the tap, moves the keyboard's focus to its section, or else to the headline.
  */
-async function goOnFrom(control: HTMLElement, section?: HTMLElement | null): Promise<void> {
-  // What was saved is drawn behind it.
+async function restoreFocus(control: HTMLElement, section?: HTMLElement | null): Promise<void> {
+  // What the tap has changed is drawn a moment later.
   await painted();
   const isThere = control.isConnected && !control.matches(':disabled');
   const { activeElement: focused, body } = document;
@@ -74,12 +78,12 @@ async function goOnFrom(control: HTMLElement, section?: HTMLElement | null): Pro
   else beginAtHeadline();
 }
 
-/** In milliseconds. What is done sooner shows no sign of work: drawing it would only keep the result waiting. */
-const NOTICED = 200;
+/** In milliseconds. Quicker work shows no spinner: drawing one would only delay the result. */
+const SPINNER_DELAY = 200;
 
 /**
- * Runs the work that a control stands for, which shows meanwhile that it is at work. Asked again
- * before it is done, it does nothing and answers undefined.
+ * Runs the work of a control, and marks the control as busy meanwhile. While it is busy, another call does
+ * nothing and answers undefined.
  */
 export async function busy<T>(
   control: string | HTMLElement,
@@ -88,11 +92,11 @@ export async function busy<T>(
   const element = getDOM(control);
   if (element.hasAttribute('aria-busy')) return undefined;
   element.setAttribute('aria-busy', 'false');
-  const sign = setTimeout(() => element.setAttribute('aria-busy', 'true'), NOTICED);
+  const spinner = setTimeout(() => element.setAttribute('aria-busy', 'true'), SPINNER_DELAY);
   try {
     return await work();
   } finally {
-    clearTimeout(sign);
+    clearTimeout(spinner);
     element.removeAttribute('aria-busy');
   }
 }

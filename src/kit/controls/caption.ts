@@ -1,15 +1,15 @@
-/** What a field asks for, marked where it must be filled in. */
+/** The label of a field, with an asterisk if the field is required. */
 import { html, nothing } from 'lit-html';
 
 export interface Captioned {
   readonly id: string;
   readonly label: unknown;
-  /** Its label is a question of the organization's, drawn as it was written. */
+  /** The label is a question that the organization has written: it is not put in capitals. */
   readonly isQuestion?: boolean | undefined;
-  /** The label is only for those who listen. */
+  /** The label is only for screen readers. */
   readonly isLabelHidden?: boolean | undefined;
   readonly isRequired?: boolean | undefined;
-  /** What has to be known to fill it in. */
+  /** A remark beside the label, such as "(Optional)". */
   readonly note?: unknown;
 }
 

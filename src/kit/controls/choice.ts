@@ -1,6 +1,6 @@
 /**
- * Chooses one of several rows and gives back the row itself. A long list opens over the page and is
- * searched by typing.
+ * A field to choose one of several rows; `choose` gets the row itself. A long list opens in a dialog with a
+ * search.
  *
  *     choice({ id: 'ddFlag', label: 'FLAG', rows: flags, chosen: flag, choose: (flag) => { … } })
  */
@@ -13,38 +13,38 @@ import { search, type Own } from './search.ts';
 
 export interface Choice<Row> extends Captioned {
   readonly label: string;
-  /** The label as it is drawn, where it is more than text. */
+  /** How the label is drawn, if it is more than text. */
   readonly shown?: unknown;
   readonly rows: readonly Row[];
-  /** Without one the first row is. */
+  /** By default the first row. */
   readonly chosen?: Row | undefined;
   readonly choose: (row: Row) => unknown;
   readonly textOf?: (row: Row) => string;
-  /** The heading that a row stands under, '' for none. */
+  /** The heading above a row, '' for none. */
   readonly groupOf?: (row: Row) => string;
-  /** The user may also enter what is no row. */
+  /** Lets the user enter something that is not among the rows. */
   readonly own?: Own<Row>;
 }
 
-/** More rows than a thumb likes to scroll through. */
+/** A list with more rows than this is searched, not scrolled. */
 const MANY = 30;
 
 export function choice<Row extends { readonly name: string }>(choice: Choice<Row>): TemplateResult;
 export function choice<Row>(
   choice: Choice<Row> & { readonly textOf: (row: Row) => string },
 ): TemplateResult;
-export function choice<Row>(all: Choice<Row>): TemplateResult {
-  const { id, label, shown = label, rows, choose, isRequired, own } = all;
-  const textOf = all.textOf ?? ((row: Row) => (row as { readonly name: string }).name);
-  const chosen = all.chosen ?? rows[0];
+export function choice<Row>(field: Choice<Row>): TemplateResult {
+  const { id, label, shown = label, rows, choose, isRequired, own } = field;
+  const textOf = field.textOf ?? ((row: Row) => (row as { readonly name: string }).name);
+  const chosen = field.chosen ?? rows[0];
   if (rows.length > MANY || own) {
     const searchFor = async () => {
-      const found = await search({ label, rows, textOf, groupOf: all.groupOf, own });
-      // As in a short list, nothing has changed then.
+      const found = await search({ label, rows, textOf, groupOf: field.groupOf, own });
+      // Like a short list, reports only a row that wasn't chosen before.
       if (found && found !== chosen) await choose(found);
     };
     return html`<div class="field">
-      ${caption({ ...all, label: shown })}
+      ${caption({ ...field, label: shown })}
       <button class="select" id=${id} aria-labelledby="${id}Label ${id}" @click=${tap(searchFor)}>
         ${chosen && textOf(chosen)}
       </button>
@@ -59,9 +59,9 @@ export function choice<Row>(all: Choice<Row>): TemplateResult {
     if (row) void attempt(() => choose(row));
   };
   return html`<label class="field">
-    ${caption({ ...all, label: shown })}
+    ${caption({ ...field, label: shown })}
     <select id=${id} aria-required=${isRequired ?? false} @change=${change}>
-      ${grouped(rows, all.groupOf).map(([name, members]) =>
+      ${grouped(rows, field.groupOf).map(([name, members]) =>
         name
           ? html`<optgroup label=${name}>${members.map(option)}</optgroup>`
           : members.map(option),

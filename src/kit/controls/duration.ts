@@ -8,22 +8,22 @@ import { selectWhole } from './select-whole.ts';
 interface Duration {
   readonly id: string;
   readonly label: unknown;
-  /** Undefined while nothing was entered, NaN for what is no number: it stays until the user mends it. */
+  /** Undefined if nothing was entered. NaN if the text is no number: it stays until the user corrects it. */
   readonly minutes: number | undefined;
-  /** Told with every key, so that nothing typed is missing. Without it the time is only shown. */
+  /** Called at every key, so that nothing typed is lost. Without it the time is only shown. */
   readonly change?: (minutes: number | undefined) => void;
-  /** Its multiples are the minutes to choose from. */
+  /** The minutes to choose from are its multiples. */
   readonly step?: number;
-  /** The label is only for those who listen. */
+  /** The label is only for screen readers. */
   readonly isLabelHidden?: boolean;
 }
 
 export function duration(span: Duration): TemplateResult {
   const { id, label, minutes, change, step = 1, isLabelHidden = false } = span;
   const typed = fieldsIn(document.getElementById(id)).map(({ value }) => value);
-  const now = read(typed, step);
-  // What is being typed stays as it is while it means the same; what is no number may count as nothing.
-  const isSame = Object.is(now, minutes) || (Number.isNaN(now) && minutes === undefined);
+  const meant = read(typed, step);
+  // What is typed stays as it is while it means the same time. A form may store NaN as undefined.
+  const isSame = Object.is(meant, minutes) || (Number.isNaN(meant) && minutes === undefined);
   const [hours = '', rest = ''] = isSame ? typed : split(minutes);
 
   function take({ type, currentTarget }: Event): void {
@@ -67,7 +67,7 @@ function number(name: string, text: string, isReadOnly: boolean) {
 function wheel(name: string, text: string, step: number) {
   const steps = Array.from({ length: Math.ceil(60 / step) }, (_, index) => index * step);
   const texts = steps.map((minutes) => (minutes ? String(minutes) : ''));
-  // A time from elsewhere may lie between the steps.
+  // A time entered elsewhere may lie between the steps.
   const offered = texts.includes(text) ? texts : [text, ...texts];
   return html`<select aria-label=${name}>
     ${offered.map(
@@ -80,12 +80,12 @@ function fieldsIn(holder: HTMLElement | null) {
   return [...(holder?.querySelectorAll<HTMLInputElement>('input, select') ?? [])];
 }
 
-/** Comma and point both part decimals, whatever the phone's keys offer. */
+/** Accepts a point or a comma before the decimals, since some phones offer only one of them. */
 function numberIn(text: string): number {
   return /^\s*(\d*|\d+[.,]\d*|[.,]\d+)\s*$/.test(text) ? Number(text.replace(',', '.')) : NaN;
 }
 
-/** 90 minutes are as good as an hour and 30. */
+/** In minutes: "90 min" means the same as "1 h 30 min". */
 function read([hours = '', minutes = '']: readonly string[], step: number): number | undefined {
   if (!hours && !minutes) return undefined;
   const entered = numberIn(hours) * 60 + numberIn(minutes);

@@ -7,7 +7,7 @@ export interface Fault {
   readonly field?: string | undefined;
 }
 
-/** By the first check that finds something wrong; they stand in the order of the form. */
+/** The fault of the first check that fails. The checks are in the order of the form's fields. */
 export function firstFault(
   checks: readonly (readonly [isWrong: boolean, text: string, field: string])[],
 ): Fault | undefined {
@@ -15,7 +15,7 @@ export function firstFault(
   return text && field ? { text, field } : undefined;
 }
 
-/** Leads the user there once they have read it. */
+/** Shows what is wrong, then moves the focus to the field where it can be corrected. */
 export async function showFault({ text, field }: Fault): Promise<void> {
   await nalert(text);
   const named = field ? document.getElementById(field) : null;
@@ -24,6 +24,6 @@ export async function showFault({ text, field }: Fault): Promise<void> {
     section.open = true;
     section = section.parentElement?.closest('details');
   }
-  // A button wouldn't show it to those who tap.
+  // After a tap, browsers outline a focused button only on request.
   first?.focus({ focusVisible: true });
 }

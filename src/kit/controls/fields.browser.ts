@@ -63,7 +63,7 @@ test('A date that can’t be read stands beside its field until another is chose
   field.value = '2016-08-15';
   field.dispatchEvent(new Event('change'));
   expect(entered).toEqual(['08/15/2016']);
-  // Given up, it is gone from the field too.
+  // A removed date is gone from the field, too.
   draw('');
   expect(field.value).toBe('');
 });

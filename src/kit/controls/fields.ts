@@ -1,5 +1,5 @@
 /**
- * The fields of a form, each with its label. They tell what the user enters, and hold nothing.
+ * The fields of a form, each with its label. They report what the user enters, and keep nothing themselves.
  *
  *     textField({ id: 'txtHours', label: 'HOURS', value: hours, change: (hours) => { … }, keyboard: 'decimal' })
  */
@@ -22,22 +22,22 @@ type Keyboard = 'numeric' | 'decimal' | 'signed' | 'tel' | 'email' | 'url' | 'se
 export interface TextField extends Field {
   /** In characters. */
   readonly longest?: number | undefined;
-  /** Of a text that may have several. */
+  /** The visible lines of a text that may have several. */
   readonly lines?: number | undefined;
-  /** What is typed: a phone offers the keys for it. */
+  /** What is typed, so that a phone offers the right keys. */
   readonly keyboard?: Keyboard | undefined;
   /** What a number is measured in. */
   readonly unit?: string | undefined;
   readonly placeholder?: string | undefined;
-  /** Told when the user leaves the field after typing. */
+  /** Called when the user leaves the field after typing. */
   readonly onLeave?: (() => unknown) | undefined;
-  /** Marks what the user may want to mend. */
+  /** Marks a value that may be wrong. */
   readonly isDoubtful?: boolean | undefined;
 }
 
 const NUMBERS: readonly (Keyboard | undefined)[] = ['numeric', 'decimal', 'signed'];
 
-/** Told with every key, so that nothing typed is missing. */
+/** Calls `change` at every key, so that nothing typed is lost. */
 export function textField(field: TextField): TemplateResult {
   const { id, value, change, isRequired, longest, lines, keyboard, unit, placeholder } = field;
   const { onLeave, isDoubtful } = field;
@@ -88,8 +88,8 @@ export function textField(field: TextField): TemplateResult {
 }
 
 /**
- * Some phones offer only a comma for decimals, and nobody sees the blanks that were pasted. A comma that may
- * part thousands stays, and is refused as no number.
+ * Trims blanks, and replaces a comma before decimals by a point, since some phones offer only the comma. A
+ * comma that may separate thousands stays, and the form refuses the text as no number.
  */
 const tidied = (text: string) => text.trim().replace(/^([+-]?\d*),(\d{1,2})$/, '$1.$2');
 
@@ -114,10 +114,10 @@ export function tick(box: Tick): TemplateResult {
   </label>`;
 }
 
-/** A time stands for itself: on the day when the clocks change, one would become another. */
+/** Times without a date are read on this day: when the clocks change, a day lacks some of them. */
 const ANY_DAY = new Date(2000, 0);
 
-/** How people write what the platform's own fields hold. */
+/** By the type of a browser's field: how people write its value, and how that text is read. */
 const WRITTEN = {
   date: { read: parseDate, write: formatDate },
   time: { read: (text: string) => parseTime(text, ANY_DAY), write: formatTime },
@@ -127,14 +127,17 @@ const WRITTEN = {
   },
 } as const;
 
-/** What a field for dates or times holds, as people write it; undefined for other fields. */
+/** The value of a field for dates or times, as people write it; undefined for other fields. */
 export function writtenIn(input: HTMLInputElement): string | undefined {
   if (!(input.type in WRITTEN)) return undefined;
   const chosen = momentIn(input, ANY_DAY);
   return chosen ? WRITTEN[input.type as keyof typeof WRITTEN].write(chosen) : '';
 }
 
-/** A date as text, such as 08/15/2016. One that can't be read stays as it came until another is chosen. */
+/**
+ * A date as text, such as 08/15/2016. A text that is no date is shown beside the field until a date is
+ * chosen.
+ */
 export const dateField = (field: Field) => writtenField('date', field);
 
 /** The same for a time, such as 01:05 PM. */
@@ -148,7 +151,7 @@ function writtenField(type: keyof typeof WRITTEN, field: Field): TemplateResult 
   const moment = WRITTEN[type].read(value);
   const choose = ({ target }: Event) => {
     const input = target as HTMLInputElement;
-    // Half typed it is none yet, but none that was taken away either.
+    // A half-typed date is reported neither as a date nor as removed.
     if (!input.validity.badInput) change?.(writtenIn(input)!);
   };
   return html`<label class="field">

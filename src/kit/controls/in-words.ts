@@ -1,17 +1,17 @@
 /**
- * What stands in the fields of a form, each under its name, as the user has it before them. It goes along
- * with a change, so that it can be read and entered again should the server refuse that.
+ * Reads a form as text: the name and value of each field, as the user sees them. This is stored with a
+ * change, so that its author can read and enter it again if the server refuses the change.
  */
 import type { FormValues } from '../../core/queue/write.ts';
 import { writtenIn } from './fields.ts';
 
-/** A group of choices is one field, whatever it holds. */
+/** Several controls under one legend count as one field. */
 const GROUP = 'fieldset:has(> legend)';
-/** What the form fills in by itself, or was entered on a page of its own, stands there as a fact. */
+/** Values that the form fills in by itself, or that were entered on another page. */
 const FACT = '.facts.entered > div';
 const FIELDS = `${GROUP}, .field, .tick, ${FACT}`;
 
-/** By the id of what holds the fields, or by that itself. */
+/** `form` is the element around the fields, or its id. */
 export function formInWords(form: string | HTMLElement): FormValues {
   const holder = typeof form === 'string' ? document.getElementById(form) : form;
   return [...(holder?.querySelectorAll<HTMLElement>(FIELDS) ?? [])]
@@ -40,7 +40,7 @@ function valueOf(field: HTMLElement): string {
   return value && [value, textOf(field.querySelector('.unit'))].filter(Boolean).join(' ');
 }
 
-/** 1 h 30 min, in the words beside the fields. */
+/** Such as 1 h 30 min, with the units that are shown beside the fields. */
 function durationIn(field: HTMLElement): string {
   const parts = [...field.querySelectorAll('label')].map((label) => {
     const value = valueIn(label.querySelector('input, select')!);
@@ -54,9 +54,9 @@ function valueIn(control: Element): string {
   if (control instanceof HTMLTextAreaElement) return control.value;
   if (!(control instanceof HTMLSelectElement)) return chosen(textOf(control));
   const text = textOf(control.selectedOptions[0]);
-  // The first row may only say what there is to choose.
+  // The first row may be a prompt, such as "Select Type".
   return control.selectedIndex === 0 && text.startsWith('Select') ? '' : chosen(text);
 }
 
-/** The row for no choice is set apart in this way wherever there is one. */
+/** A row that begins with "--" stands for no choice. */
 const chosen = (text: string) => (text.startsWith('--') ? '' : text);

@@ -1,4 +1,4 @@
-/** What works only with a network. It is drawn with the class `offline` while there is none. */
+/** For links and buttons that need the network. They have the class `offline` while there is none. */
 import { nalert } from '../../core/strings/alerts.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

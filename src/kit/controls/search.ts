@@ -1,4 +1,4 @@
-/** Finds one of thousands of rows by a part of their names. */
+/** A dialog that finds one of thousands of rows by a part of its name. */
 import { html, nothing, render } from 'lit-html';
 import { onTransition } from '../pages.ts';
 import { empty } from '../views/states.ts';
@@ -14,16 +14,16 @@ interface Search<Row> {
   readonly own?: Own<Row> | undefined;
 }
 
-/** What the user types is taken as it stands, when they want that and no row is called so. */
+/** Lets the user take what they have typed in place of a row, unless a row has exactly that name. */
 export interface Own<Row> {
   /** In characters. */
   readonly longest: number;
   readonly toRow: (typed: string) => Row;
 }
 
-/** On screen at most: who doesn't see theirs types on. */
+/** The most rows that are drawn. Typing more of the name leaves fewer. */
 const SHOWN = 60;
-/** The same above the user's own words, which stay in sight. */
+/** The same if the typed text is offered below the rows, so that it stays in sight. */
 const SHOWN_ABOVE = 5;
 
 /** The row that the user taps; undefined when they close the search. */
@@ -48,7 +48,7 @@ export async function search<Row>({
     const namesake = matches.find((row) => plain(textOf(row)) === plain(typed));
     const asTyped = own && text && !namesake ? own.toRow(text) : undefined;
     const most = asTyped ? SHOWN_ABOVE : SHOWN;
-    const done = own && text ? (namesake ?? asTyped) : undefined;
+    const chosenByEnter = own && text ? (namesake ?? asTyped) : undefined;
     render(
       html`<header>
           <input
@@ -59,7 +59,7 @@ export async function search<Row>({
             enterkeyhint=${own ? 'done' : 'search'}
             maxlength=${own?.longest ?? nothing}
             @input=${({ target }: Event) => draw((target as HTMLInputElement).value)}
-            @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && done && take(done)}
+            @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && chosenByEnter && take(chosenByEnter)}
           />
           <button class="plain" @click=${() => dialog.close()}>Cancel</button>
         </header>
@@ -102,7 +102,7 @@ export async function search<Row>({
   return found;
 }
 
-/** Without marks and capitals: "café" is found by "Cafe". */
+/** Without accents and capitals, so that "Cafe" finds "café". */
 function plain(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().trim();
 }

@@ -1,26 +1,29 @@
 /**
- * Collapsible sections. The platform opens and closes them (`<details id="liHistory">` with its
- * heading in the `<summary>`); here is what a screen may want to say about it.
+ * Lets a screen react when its sections are opened or closed. A section is a `<details id="liHistory">` with
+ * its heading in the `<summary>`.
  */
 import { attempt } from '../failures.ts';
 import { busy, getDOM } from './binding.ts';
 
 export interface Accordion {
-  /** Asked when the user opens or closes a section, and may ask them in turn: false leaves it as it is. */
+  /**
+   * Called before the user opens or closes a section, and may ask them something. With false it stays as it
+   * is.
+   */
   readonly before?: (section: HTMLDetailsElement) => boolean | Promise<boolean>;
-  /** Told once a section is open or closed, whoever did it: fills its body, or empties it. */
+  /** Called after a section was opened or closed, by the user or the program: fills or empties its body. */
   readonly toggled?: (section: HTMLDetailsElement) => void;
 }
 
 const accordions = new WeakMap<EventTarget, Accordion>();
 
-/** Says what holds for all sections within the list, those that are drawn later included. */
+/** Applies to all sections within the list, including those that are drawn later. */
 export function createAccordian(list: string | HTMLElement, accordion: Accordion): void {
   const element = getDOM(list);
   if (!accordions.has(element)) {
     element.addEventListener('click', (event) => void attempt(() => ask(event)));
-    // Toggling doesn't bubble, but it can be seen on its way down.
-    element.addEventListener('toggle', tell, true);
+    // `toggle` events don't bubble, but can be captured.
+    element.addEventListener('toggle', notify, true);
   }
   accordions.set(element, accordion);
 }
@@ -41,6 +44,6 @@ async function ask(event: MouseEvent): Promise<void> {
   });
 }
 
-function tell({ currentTarget, target }: Event): void {
+function notify({ currentTarget, target }: Event): void {
   accordions.get(currentTarget!)?.toggled?.(target as HTMLDetailsElement);
 }

@@ -1,4 +1,4 @@
-/** Draws a text with the little markup that an organization may write into it; nothing else of it counts. */
+/** Draws a text with the lists, line breaks and emphasis that an organization may write into it as HTML. */
 import { html } from 'lit-html';
 import { hasMarkup, piecesOf, type Piece, type Tag } from '../../core/text/markup.ts';
 import './formatted-text.css';

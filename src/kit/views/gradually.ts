@@ -1,6 +1,5 @@
 /**
- * A long form whose first screen is there at once, with the rest right behind it: what is out of sight
- * holds up nobody.
+ * Draws the first rows of a long form at once and the rest a moment later, so that the form opens quickly.
  *
  *     gradually(questions, (question) => textField({ … }))
  */
@@ -9,7 +8,7 @@ import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import { painted } from '../painted.ts';
 import './gradually.css';
 
-/** As many rows as a screen shows, and some more. */
+/** More rows than fit on a screen. */
 const BATCH = 10;
 
 export function gradually<Row>(rows: readonly Row[], draw: (row: Row) => unknown): unknown {
@@ -19,11 +18,11 @@ export function gradually<Row>(rows: readonly Row[], draw: (row: Row) => unknown
   );
   return batches.map((batch, index) => {
     const drawBatch = () => batch.map(draw);
-    return html`<div class="batch">${index === 0 ? drawBatch() : behind(drawBatch)}</div>`;
+    return html`<div class="batch">${index === 0 ? drawBatch() : afterPaint(drawBatch)}</div>`;
   });
 }
 
-const behind = directive(
+const afterPaint = directive(
   class extends AsyncDirective {
     #draw: (() => unknown) | undefined;
     #isShown = false;

@@ -1,4 +1,4 @@
-/** The client's own signs: strokes on a grid of 24, in the color of the text beside them. */
+/** The client's icons: strokes on a grid of 24, in the color of the text beside them. */
 import { html, type TemplateResult } from 'lit-html';
 
 export const ICONS = {
@@ -70,7 +70,7 @@ export const ICONS = {
 
 export type IconName = keyof typeof ICONS;
 
-/** A sign of its own needs a label; beside its word it needs none. */
+/** An icon that stands alone needs a label; beside a text it needs none. */
 export function icon(name: IconName, label?: string): TemplateResult {
   return label
     ? html`<svg class="icon" viewBox="0 0 24 24" role="img" aria-label=${label}>

@@ -1,9 +1,9 @@
-/** A text as people have written it: of a long one the beginning, and the rest on a tap. */
+/** A text that people have written. Of a long one only the beginning is shown, until a tap. */
 import { html, nothing } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
 import { beginningOf } from '../../core/text/beginning.ts';
 
-/** It stays as the user has it for as long as it is on screen. */
+/** Stays open or closed for as long as it is on screen. */
 export const longText = directive(
   class extends AsyncDirective {
     #isOpen = false;

@@ -14,14 +14,13 @@ export interface Badge {
 
 export interface Row {
   readonly id?: string;
-  /** Where rows of several kinds stand together: what this one is. */
+  /** In a list with several kinds: the icon for this row's kind. */
   readonly sign?: TemplateResult;
   readonly title: unknown;
   /** Below the title, from what to where; empty ones are left out. */
   readonly lines?: readonly string[];
-  /** At the right: what was then or is to be, date, time. */
+  /** At the right, in lines: what happened or is due, the date, the time. */
   readonly when?: readonly string[];
-  /** What sets the row apart. */
   readonly badges?: readonly Badge[];
   readonly isCritical?: boolean;
   /** Without it a tap does nothing. */
@@ -40,7 +39,7 @@ export function deadline(what: string, dueDate: string, now: number): Badge {
   return isPast(dueDate, now) ? { label, icon: 'alarm', tone: 'bad' } : { label, icon: 'clock' };
 }
 
-/** Says of what should be done by now for how long. */
+/** Says for how long something is overdue; empty if it isn't. */
 export function overdue(dueDate: string, now: number): readonly Badge[] {
   if (!isPast(dueDate, now)) return [];
   const [first, ...rest] = sayDeadline(dueDate, now);
@@ -50,10 +49,10 @@ export function overdue(dueDate: string, now: number): readonly Badge[] {
 /** Marks what is kept on this phone and not yet sent. */
 export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone: 'warn' };
 
-/** The same, where the server has said no for good. */
+/** Marks what the server has refused. */
 export const REFUSED: Badge = { label: 'Refused', icon: 'warning', tone: 'bad' };
 
-/** For what would be misread in two lines, such as a time. */
+/** For a text that would be misread on two lines, such as a time. */
 export const unbroken = (text: string) => text.replaceAll(' ', '\u00a0');
 
 export function row({
@@ -80,7 +79,7 @@ export function row({
   </li>`;
 }
 
-/** Below the rows that are drawn; who uses the keyboard or listens goes on with the first new one. */
+/** The button below the rows that are drawn. The focus moves to the first new row. */
 export function seeMore(grow: () => void): TemplateResult {
   const controlsIn = (holder: HTMLElement) => [
     ...holder.querySelectorAll<HTMLElement>('a, button, input, summary'),
@@ -89,7 +88,7 @@ export function seeMore(grow: () => void): TemplateResult {
     const holder = (button as HTMLElement).parentElement!;
     const index = controlsIn(holder).indexOf(button as HTMLElement);
     grow();
-    // The button has made way for it.
+    // The first new row has taken the button's place.
     controlsIn(holder)[index]?.focus({ preventScroll: true });
   }
   return html`<button @click=${click}>See More</button>`;

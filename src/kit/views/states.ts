@@ -1,4 +1,4 @@
-/** What a page shows where its content isn't: each state has a look of its own and says what comes next. */
+/** What a page shows while its content isn't there. Each state looks different, and says what comes next. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tap } from '../controls/binding.ts';
 import { icon, type IconName } from './icons.ts';
@@ -38,7 +38,7 @@ function show(sign: IconName, { title, text, action }: Message, kind = ''): Temp
   </div>`;
 }
 
-/** Long work that can be left: how much of it is done, out of how much. */
+/** The progress of long work that the user may leave. */
 export function progress(label: string, done: number, total: number): TemplateResult {
   return html`<label class="progress">
     <span><span>${label}</span><span>${done} of ${total}</span></span>
