@@ -1,9 +1,9 @@
-/** What a search begins with: one of the user's buildings, at first the one last worked in. */
+/** The choice of a building to search in. At first it is the one in which the user has worked last. */
 import { buildingChoice } from '../buildings/building-choice.ts';
 import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { getLastAccessedBuilding } from '../buildings/last-building.ts';
 
-/** Without an id where none is chosen. */
+/** The id is '' if none is chosen. */
 export interface Chosen {
   readonly buildingId: string;
 }

@@ -8,11 +8,11 @@ import { create } from '../records/save.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { untilNoneWaits } from '../testing/refusals.ts';
 import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes.ts';
-import { untieCode } from './doors/changes.ts';
+import { removeCode } from './doors/changes.ts';
 import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
 import { changed, enteredIn } from './form/entered.ts';
-import { followChanges } from './follow-changes.ts';
+import { refreshAfterChanges } from './refresh-after-changes.ts';
 import {
   downloadEquipment,
   findEquipment,
@@ -203,11 +203,11 @@ test.each<[string, string, string]>([
     return asked.subTT === 'GetEquipmentById' ? group(PUMP) : { success: asked.fsbmt !== fsbmt };
   };
   await startClient({ server });
-  followChanges();
+  refreshAfterChanges();
   const list = fsbmt === 'deleteEquip' ? equipmentCodes : locationCodes;
   await setKV(list.key, JSON.stringify({ qrData: codes }));
   if (fsbmt === 'deleteEquip') await deleteEquipment(decodeEquipment(PUMP));
-  else await untieCode((await locationCodes.find(code))!);
+  else await removeCode((await locationCodes.find(code))!);
   expect(await list.find(code)).toBeUndefined();
 
   if (isOnline) await untilNoneWaits();
@@ -226,7 +226,7 @@ test('A refused machine keeps its label until its author deletes it, and leaves 
     server: ({ fsbmt, subTT }) =>
       subTT?.startsWith('GetQrCodes') ? { qrData } : { success: !fsbmt },
   });
-  followChanges();
+  refreshAfterChanges();
   await add();
   await addCode((await allEquipment.read(ID))!, 'N1');
   await untilNoneWaits();
@@ -274,7 +274,7 @@ test('Equipment that was changed here is read anew once the server has the chang
         ? { equipmentData: [{ ...PUMP, name: 'Big Pump', documents: [photo] }] }
         : {},
   });
-  followChanges();
+  refreshAfterChanges();
   await saveEquipment(decodeEquipment(PUMP), rename('Big Pump'), [], []);
   await expect.poll(async () => (await pump()).documents).toEqual([photo]);
 });

@@ -1,4 +1,4 @@
-/** All that can be done with equipment: what the server is told, and what changes on the device with it. */
+/** All changes of equipment: the call for the server, and what changes on the device. */
 import { makeCall } from '../core/queue/queue.ts';
 import {
   getPropsReq,
@@ -18,7 +18,10 @@ import type { Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
 import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
 
-/** Beside the road of all changes: codes go without their building, and what is deleted isn't kept. */
+/**
+ * For changes that don't go through `records/save.ts`: calls about codes don't name the building, and a
+ * deleted record isn't stored.
+ */
 function write(
   subTT: string,
   equipment: Equipment,
@@ -43,37 +46,37 @@ function write(
   );
 }
 
-const telling = (equipment: Equipment): Write<Equipment> => ({
+const sendAll = (equipment: Equipment): Write<Equipment> => ({
   parameters: { fsbmt: 'submitEquip', ...toParameters(equipment) },
   touches: 'details',
 });
 
-/** The new record is found under its placeholder from now on. */
+/** Creates a record under its placeholder. */
 export function addEquipment(id: string, entered: Equipment): New<Equipment> {
   const record = { ...entered, id, serviceRequestId: id, externalMapping: id };
-  return { record, writes: telling(record) };
+  return { record, writes: sendAll(record) };
 }
 
-/** `change` lays over a record what was entered: over the one that is stored, too. */
+/** `change` applies what was entered to a record: to the one `shown`, and to the one that is stored. */
 export async function saveEquipment(
   shown: Equipment,
   change: (stored: Equipment) => Equipment,
   formValues: FormValues,
   alongside: StoreOps,
 ): Promise<void> {
-  await save(allEquipment, shown, { ...telling(change(shown)), formValues, change }, alongside);
+  await save(allEquipment, shown, { ...sendAll(change(shown)), formValues, change }, alongside);
 }
 
-/** Its codes stand for nothing then. */
+/** Deletes a record, and frees its codes. */
 export async function deleteEquipment(equipment: Equipment): Promise<void> {
   const { id, buildingId } = equipment;
   const { rows } = equipmentIn(buildingId);
-  const gone = { before: equipment, after: { ...equipment, isDeleted: true } };
+  const deletion = { before: equipment, after: { ...equipment, isDeleted: true } };
   const parameters = { fsbmt: 'deleteEquip', site_id: buildingId } as const;
-  const told = write('UpdatePM', equipment, parameters, 'details', [['NAME', equipment.name]]);
-  await makeCall({ ...told, deletes: id }, [
+  const call = write('UpdatePM', equipment, parameters, 'details', [['NAME', equipment.name]]);
+  await makeCall({ ...call, deletes: id }, [
     ...remove(allEquipment.keysOf(id)),
-    rows.updateRow(() => gone),
+    rows.updateRow(() => deletion),
     ...(await codesOf(equipment)).map(equipmentCodes.remove),
   ]);
 }
@@ -108,7 +111,7 @@ export async function addCode(equipment: Equipment, code: string): Promise<void>
 }
 
 export async function deleteCodes(equipment: Equipment, codes: readonly string[]): Promise<void> {
-  const its = new Set(await codesOf(equipment));
+  const ownCodes = new Set(await codesOf(equipment));
   const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() } as const;
   const parts = codes.map((code) => `code ${code}`);
   await makeCall(
@@ -118,7 +121,7 @@ export async function deleteCodes(equipment: Equipment, codes: readonly string[]
         ...stored,
         qrCodes: stored.qrCodes.filter(({ externalKey }) => !codes.includes(externalKey)),
       }))),
-      ...codes.filter((code) => its.has(code)).map(equipmentCodes.remove),
+      ...codes.filter((code) => ownCodes.has(code)).map(equipmentCodes.remove),
     ],
   );
 }

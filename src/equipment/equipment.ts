@@ -1,6 +1,6 @@
 /**
- * A machine or another thing in a building that is looked after, and the short row of it by which it is
- * found. The fields named here are clean; all others stay on the record as the server sent them.
+ * A piece of equipment, such as a machine in a building, and its row in lists, decoded from what the server
+ * sends. Fields that are not named here are kept as they came.
  */
 import { sayPlace } from '../buildings/place.ts';
 import { flag, id, list, overlay, record, text, texts, type Fields } from '../core/text/decode.ts';
@@ -13,15 +13,15 @@ export type Equipment = ReturnType<typeof decodeEquipment>;
 export function decodeRow(value: unknown) {
   const fields = record(value);
   return {
-    /** The server's id, or a placeholder until it has given one. */
+    /** The server's id; a placeholder until it has assigned one. */
     serviceRequestId: id(fields['serviceRequestId']),
     /** The placeholder under which a phone created it, '' for others. */
     externalMapping: placeholderIn(fields),
-    /** The server gives it no change code. */
+    /** Equipment has no change code. */
     fcode: '',
     ...texts(fields, 'name', 'status', 'categoryId', 'categoryName', 'make', 'model', 'assetTag'),
     critical: flag(fields['critical']),
-    /** Floor, suite and where there, in words. */
+    /** The names of floor, suite and place. */
     place: text(fields['place']),
   } as const;
 }
@@ -34,13 +34,13 @@ export function decodeEquipment(value: unknown) {
   const measurements = record(fields['measurements']);
   return overlay(fields, {
     id: equipmentId,
-    /** The same: photos and the road of all changes know a record by this name. */
+    /** The same id, under the name that all records have. */
     serviceRequestId: equipmentId,
     externalMapping: placeholderIn(fields),
     numberedAs: 'equipment ',
     fcode: '',
     buildingId: id(location['buildingId']),
-    /** Made from what came with a task: the server has more. */
+    /** Whether it has only what came with a task, and not the full record. */
     isPartial: flag(fields['isPartial']),
     name: text(fields['name']),
     categoryId: id(fields['categoryId']),
@@ -48,15 +48,21 @@ export function decodeEquipment(value: unknown) {
     /** The id of one of the session's `equipmentStatusTypes`. */
     status: id(fields['status']),
     critical: flag(fields['critical']),
-    /** Its template says whether it is critical. */
+    /** Whether it has a template, which decides if it is critical. */
     isTemplateAssociated: flag(fields['isTemplateAssociated']),
-    /** Otherwise its organization's own fields take the place of the usual ones. */
+    /**
+     * Whether it has the usual fields. If not, it has those of `layoutSections`, which its organization has
+     * defined.
+     */
     isDefaultLayout: flag(fields['isDefaultLayout'] ?? true),
     layoutId: id(fields['layoutId']),
     layoutSections: list(fields['layoutSections'], decodeSection),
     location: overlay(location, {
       buildingId: id(location['buildingId']),
-      /** Crosswise to their names: this is the floor's id, and `floorId` that of the suite. */
+      /**
+       * The server's names are misleading: `locationId` is the id of the floor, and `floorId` that of the
+       * suite.
+       */
       locationId: node(location['locationId']),
       floorId: node(location['floorId']),
       ...texts(location, 'building', 'floor', 'suite', 'location'),
@@ -90,13 +96,13 @@ const DETAILS = [
 ] as const;
 const MEASUREMENTS = ['hp', 'voltage', 'amperage', 'rpm'] as const;
 
-/** The id of something that may not be chosen: '' then. */
+/** An id; '' for the server's 0, which stands for none. */
 const node = (value: unknown) => (id(value) === '0' ? '' : id(value));
 
 function decodeCode(value: unknown) {
   const fields = record(value);
   return overlay(fields as Fields, {
-    /** What a scan reads. */
+    /** The text that a scan reads. */
     externalKey: text(fields['externalKey']),
     ...texts(fields, 'createdBy', 'dateCreated'),
   });

@@ -1,4 +1,4 @@
-/** Brings equipment to the device: all of a building's, or single records that the user looks for. */
+/** Loads equipment: all of a building, or single records. */
 import { locationCodes } from '../buildings/locations/location-codes.ts';
 import { CONST } from '../core/constants.ts';
 import { sessionLives } from '../core/queue/access.ts';
@@ -18,8 +18,8 @@ import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equ
 import { layouts } from './fields/layout.ts';
 import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
 
-/** Records that are stored at once: between two parts the screen has its turn. */
-const PART = 50;
+/** How many records are stored in one transaction. Between two of them, the screen can be drawn. */
+const BATCH = 50;
 
 export const equipmentRequest = (parameters: Parameters) =>
   getReadReq({ qorBT: 'OB', json: 'T', ...parameters });
@@ -32,7 +32,7 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
     (fields) => {
       const groups = rowsIn(fields, 'equipmentData');
       if (groups === false) return undefined;
-      return { rows: groups && machinesOf(groups), untold: untoldIn(groups ?? []) };
+      return { rows: groups && machinesOf(groups), omitted: omittedCategories(groups ?? []) };
     },
   );
   const { rows, keep, keepList } = equipmentIn(buildingId);
@@ -41,19 +41,19 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
   if (!(await shouldStoreList(run, sent, { hasRows, unsigned: rows.key }))) return;
   const records = value.rows ?? [];
   const found: EquipmentRow[] = [];
-  for (let from = 0; from < records.length; from += PART) {
-    const part = records.slice(from, from + PART).map(decodeEquipment);
+  for (let from = 0; from < records.length; from += BATCH) {
+    const part = records.slice(from, from + BATCH).map(decodeEquipment);
     found.push(...part.map(rowOf));
     await run.store(
       ...part.map((one) => unlessOvertaken(equipmentKey(one.id), run.asked, keep(one))),
     );
     run.progress('Loading equipment', found.length, records.length);
   }
-  const isUntold = ({ serviceRequestId, categoryId }: EquipmentRow) =>
-    !isPlaceholder(serviceRequestId) && value.untold.has(categoryId);
-  const untold = ((await rows.read()) ?? []).filter(isUntold);
-  // Of one that has another category now the last row counts.
-  const all = [...untold, ...found];
+  const isOmitted = ({ serviceRequestId, categoryId }: EquipmentRow) =>
+    !isPlaceholder(serviceRequestId) && value.omitted.has(categoryId);
+  const kept = ((await rows.read()) ?? []).filter(isOmitted);
+  // If a record has changed its category, both have a row: the last one counts.
+  const all = [...kept, ...found];
   const fresh = {
     rows: all.map((row) => ({ id: row.serviceRequestId, code: '' })),
     reply: JSON.stringify({ data: all }),
@@ -63,20 +63,20 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
   await run.store(...(await keepList(rows, fresh)));
 }
 
-/** By category; each record says its own, or has that of its group. */
+/** The records of all groups. One without a category has that of its group. */
 function machinesOf(groups: readonly unknown[]): Fields[] {
   return list(groups, record).flatMap(({ categoryId, categoryName, equipment }) =>
     list(equipment, (one) => ({ categoryId, categoryName, ...record(one) })),
   );
 }
 
-/** The categories of which the server has sent no list: what the device has of them stays. */
-function untoldIn(groups: readonly unknown[]): ReadonlySet<string> {
-  const untold = list(groups, record).filter(({ equipment }) => !isList(equipment));
-  return new Set(untold.map(({ categoryId }) => id(categoryId)));
+/** The categories for which the server has sent no list: their stored equipment stays. */
+function omittedCategories(groups: readonly unknown[]): ReadonlySet<string> {
+  const omitted = list(groups, record).filter(({ equipment }) => !isList(equipment));
+  return new Set(omitted.map(({ categoryId }) => id(categoryId)));
 }
 
-/** For a building whose equipment isn't on the device, or is to be read anew at any rate. */
+/** Loads all equipment of a building, even if it was loaded a moment ago. */
 export function downloadEquipment(
   buildingId: string,
   options: { signal?: AbortSignal; watcher?: Watcher } = {},
@@ -84,13 +84,13 @@ export function downloadEquipment(
   return startRun('list', (run) => loadEquipment(run, buildingId), options);
 }
 
-/** Brings a building's equipment, or renews it where that is due. What can't be had now stays as it is. */
-export async function haveEquipment(buildingId: string): Promise<void> {
+/** Loads the equipment of a building, if that is due. If it fails, the stored equipment stays. */
+export async function renewBuildingEquipment(buildingId: string): Promise<void> {
   const { rows } = equipmentIn(buildingId);
   await quietly(renewList(rows.key, (run) => loadEquipment(run, buildingId)));
 }
 
-/** Asks the server for records, and keeps what it gives: each opens without a network from then on. */
+/** Reads records from the server and stores them, so that they open without a network from then on. */
 export function findEquipment(
   request: RequestProps,
   signal?: AbortSignal,
@@ -115,64 +115,67 @@ async function readEquipment(run: Run, request: RequestProps): Promise<readonly 
   const reading = run.read(
     request,
     'Equipment.',
-    // The search by code has a name of its own for them.
+    // The search by code sends them under another name.
     ({ equipmentData, equipment = equipmentData }) =>
       Array.isArray(equipment) ? list(equipment, decodeEquipment) : undefined,
   );
-  return (await unlessNone(reading)).filter(({ id }) => Number(id) !== 0);
+  return (await emptyIfRefused(reading)).filter(({ id }) => Number(id) !== 0);
 }
 
-/** Where the server has none it may say no, as it does to a session that has ended. */
-export async function unlessNone<T>(reading: Promise<Reply<T[]>>): Promise<T[]> {
+/**
+ * An empty list if the server refuses the request because it has none. It refuses requests of a dead session
+ * in the same way, so that is checked first.
+ */
+export async function emptyIfRefused<T>(reading: Promise<Reply<T[]>>): Promise<T[]> {
   try {
     return (await reading).value;
   } catch (error) {
-    const isNo =
+    const isRefused =
       error instanceof RequestFailure &&
       error.reason === 'refused' &&
       error.status === CONST.STATUS_OK;
-    if (isNo && (await sessionLives())) return [];
+    if (isRefused && (await sessionLives())) return [];
     throw error;
   }
 }
 
-/** Asks about one machine, which the server may know by its placeholder only. */
-export const askAbout = (id: string, subTT: string): RequestProps =>
+/** A request about one piece of equipment, by its id or its placeholder. */
+export const requestFor = (id: string, subTT: string): RequestProps =>
   equipmentRequest({
     subTT,
     ...(isPlaceholder(id) && { extMappings: 1 }),
     ...referenceParameters(equipmentReference(id)),
   });
 
-export const getEquipmentById = (id: string) => askAbout(id, 'GetEquipmentById');
+export const getEquipmentById = (id: string) => requestFor(id, 'GetEquipmentById');
 
 export const rebaser = rebaserOf(allEquipment, getEquipmentById, ({ equipmentData }) =>
   list(equipmentData, decodeEquipment),
 );
 
-/** Its number is read with all that was changed here. */
+/** Reads a record again. One that was created here gets its id in this way. */
 export const renewEquipment = renewerOf(allEquipment, async (run, id, timeout) => {
   const found = await readEquipment(run, { ...getEquipmentById(id), timeout });
   return [found.find((one) => [one.id, one.externalMapping].includes(id))];
 });
 
-/** Reads the machine that is stored under this key; that of a user who has left is no concern of the next one. */
+/** Reads the record with this store key again. Keys of another user, who has logged out, are ignored. */
 export async function renewChanged(key: string): Promise<void> {
   const begin = equipmentKey('');
   if (key.startsWith(begin)) await findEquipment(getEquipmentById(key.slice(begin.length)));
 }
 
-/** Reads what the codes on machines and doors stand for. */
+/** Reads the lists of codes again, those on equipment and those on doors. */
 export const renewCodes = () =>
   startRun('list', (run) => Promise.all([equipmentCodes.load(run), locationCodes.load(run)]));
 
-/** The server takes this only as a POST. */
+/** The server accepts this only as a POST. */
 export const getEquipmentByCode = (code: string): RequestProps => ({
   ...equipmentRequest({ subTT: 'SearchEquipmentByQrCode', qr_code: code, tz: Date.now() }),
   method: 'POST',
 });
 
-/** A form that opens later has the fields that its organization has now. */
+/** Reads the custom fields again, for the forms that are opened next. */
 export const renewLayouts = () => quietly(renewList(layouts.key, loadUDFLayout, { always: true }));
 
 export async function loadUDFLayout(run: Run): Promise<void> {

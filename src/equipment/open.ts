@@ -1,4 +1,4 @@
-/** Opens the machine that a task is about, as far as the device or the task's list knows it. */
+/** Opens the equipment of a task. If it is not on the device, what the task says of it is shown. */
 import type { Building } from '../buildings/building.ts';
 import { getBuilding } from '../buildings/buildings.ts';
 import { agrees, nalert } from '../core/strings/alerts.ts';
@@ -14,12 +14,12 @@ import { allEquipment, equipmentIn } from './repository.ts';
 export async function openEquipment(machine: MachineOfBuilding, summary?: unknown): Promise<void> {
   const { id, buildingId } = machine;
   if (!(await allEquipment.read(id))) {
-    // The task's list may still know what was deleted here.
+    // The task may still name equipment that was deleted here.
     const { rows } = equipmentIn(buildingId);
     const [everHere, here] = await Promise.all([rows.knownIds(), rows.ids()]);
     if (everHere.includes(id) && !here.includes(id)) return nalert(STRINGS.EQ_DELETED);
     if (summary) {
-      // Its record asks the server for the rest.
+      // The screen of the record then reads the rest from the server.
       const known = decodeEquipment(
         recordFrom(record(summary), buildingId, await getBuilding(buildingId)),
       );
@@ -33,7 +33,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
   await transition('pageEqRecord', { id, code: '' });
 }
 
-/** What comes with a list of tasks goes by other names. */
+/** The record from what a task says of it, where the fields have other names. */
 function recordFrom(summary: Fields, buildingId: string, building?: Building): Fields {
   const pick = (...names: string[]) =>
     Object.fromEntries(names.map((name) => [name, summary[name]]));

@@ -1,11 +1,11 @@
-/** Makes equipment known to the rest of the client, and the codes on machines and doors. */
+/** Makes equipment known to the rest of the client, with the codes on equipment and doors. */
 import { registerBelongings } from '../buildings/loaders.ts';
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerScreen } from '../records/screens.ts';
 import { offerModuleLinks } from '../records/module-links.ts';
 import { registerData } from '../sync/modules.ts';
-import { followChanges } from './follow-changes.ts';
+import { refreshAfterChanges } from './refresh-after-changes.ts';
 
 const loaders = () => import('./loaders.ts');
 const repository = () => import('./repository.ts');
@@ -27,7 +27,7 @@ export function registerEquipment(): void {
       (await import('./open.ts')).openEquipment(machine, summary),
     equipmentSearch: () => transition('pageEqSearch', { code: '' }),
   });
-  followChanges();
+  refreshAfterChanges();
   registerScreen('eqRecord', async (id) => (await repository()).equipmentKey(id));
   registerRebaser('equipment', async () => (await loaders()).rebaser);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));

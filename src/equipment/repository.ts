@@ -1,6 +1,6 @@
 /**
- * The equipment on the device: each record by itself, and for each building whose equipment has been
- * downloaded a list of short rows, by which a search over thousands finds them.
+ * Stores equipment: each record, and for each building a list of short rows, so that thousands can be
+ * searched.
  */
 import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -42,7 +42,7 @@ function createRows(buildingId: string) {
 
 function create(buildingId: string) {
   const rows = createRows(buildingId);
-  const stillNeeded = (ids: readonly string[]) => unlessIn(buildingId, ids);
+  const stillNeeded = (ids: readonly string[]) => movedFrom(buildingId, ids);
   return { ...createRecordCache({ ...KIND, lists: [rows], stillNeeded }), rows };
 }
 
@@ -54,7 +54,7 @@ export function equipmentIn(buildingId: string): BuildingEquipment {
   return known;
 }
 
-/** Whatever building it is in. */
+/** Equipment of all buildings. */
 export const allEquipment = {
   ...createRecordCache({
     ...KIND,
@@ -64,32 +64,34 @@ export const allEquipment = {
   add: (equipment: Equipment) => equipmentIn(equipment.buildingId).add(equipment),
   change: (equipment: Equipment, change: (stored: Equipment) => Equipment) =>
     equipmentIn(equipment.buildingId).change(equipment, change),
-  /** One that has moved leaves the list of the building where it was. */
+  /** A record that has moved to another building is removed from the old one's list. */
   async renew(fresh: Equipment): Promise<readonly Group[]> {
     const before = await allEquipment.read(fresh.id);
     const groups = await equipmentIn(fresh.buildingId).renew(fresh);
     if (!before || before.buildingId === fresh.buildingId) return groups;
-    const left = [equipmentIn(before.buildingId).rows.updateRow(() => ({ before, after: fresh }))];
-    return [...groups, (isNewer) => (isNewer(equipmentKey(fresh.id)) ? [] : left)];
+    const removal = [
+      equipmentIn(before.buildingId).rows.updateRow(() => ({ before, after: fresh })),
+    ];
+    return [...groups, (isNewer) => (isNewer(equipmentKey(fresh.id)) ? [] : removal)];
   },
 };
 
-/** Those of the machines that are in another building now. */
-async function unlessIn(buildingId: string, ids: readonly string[]): Promise<readonly string[]> {
+/** Those of the records that are in another building now. */
+async function movedFrom(buildingId: string, ids: readonly string[]): Promise<readonly string[]> {
   const found = await Promise.all(ids.map((one) => allEquipment.read(one)));
   return ids.filter((_, index) => found[index] && found[index].buildingId !== buildingId);
 }
 
-/** Whatever is kept of a building's equipment. */
+/** The keys of all equipment that is stored for a building. */
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
   const known = await rows.knownIds();
-  const elsewhere = new Set(await unlessIn(buildingId, known));
+  const elsewhere = new Set(await movedFrom(buildingId, known));
   const here = known.filter((one) => !elsewhere.has(one));
   return [...rows.keys, ...here.flatMap(allEquipment.keysOf)];
 }
 
-/** The codes on machines. */
+/** The codes on equipment. */
 export const equipmentCodes = codeList({
   key: () => `EquipmentMetadata${getPMO().id}`,
   decode(value) {

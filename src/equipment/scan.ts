@@ -1,6 +1,6 @@
 /**
- * Leads from a scanned code to what it stands for, a machine or a place. One that stands for nothing yet
- * can be tied to either on the spot.
+ * Scans a code, and opens the equipment or the location that it is assigned to. A code that isn't assigned
+ * can be added to either.
  */
 import { getPartialBuildingList } from '../buildings/buildings.ts';
 import { locationCodes } from '../buildings/locations/location-codes.ts';
@@ -16,10 +16,15 @@ import { commit } from '../core/store/store.ts';
 import { exec } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
 import type { Equipment } from './equipment.ts';
-import { findEquipment, getEquipmentByCode, getEquipmentById, haveEquipment } from './loaders.ts';
+import {
+  findEquipment,
+  getEquipmentByCode,
+  getEquipmentById,
+  renewBuildingEquipment,
+} from './loaders.ts';
 import { allEquipment, equipmentCodes, equipmentIn } from './repository.ts';
 
-/** The signal ends when the user goes elsewhere: that holds then. */
+/** The signal ends when the user leaves the page: then nothing is opened. */
 export async function scanCode(signal: AbortSignal): Promise<void> {
   const code = await exec('Scanner', 'scan', []);
   if (!code) return;
@@ -34,7 +39,7 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
       (await allEquipment.read(equipmentId)) ?? (await ask(getEquipmentById(equipmentId), signal));
     if (known === 'offline') return nalert(STRINGS.NEED_CON_FOR_EQ_REC);
     if (known) return open(known, signal);
-    // The list of codes is behind: from now on this one is free.
+    // The list of codes is outdated: the code isn't assigned any more.
     await tryStore(commit([equipmentCodes.remove(code)]));
   } else if (door) {
     if (!mayEnter(door.buildingId)) return nalert(STRINGS.NO_CODE_FOR_BUILDING);
@@ -44,10 +49,10 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
     const found = await ask(getEquipmentByCode(code), signal);
     if (found && found !== 'offline') return open(found, signal);
   }
-  return signal.aborted ? undefined : tie(code);
+  return signal.aborted ? undefined : offerToAssign(code);
 }
 
-/** The first one that the server has; whatever keeps it from answering counts as no network. */
+/** The first record that the server finds. 'offline' if it can't be reached or doesn't answer properly. */
 async function ask(
   request: RequestProps,
   signal: AbortSignal,
@@ -64,11 +69,11 @@ async function ask(
 
 async function open({ id, buildingId }: Equipment, signal: AbortSignal): Promise<void> {
   if (!signal.aborted) await transition('pageEqRecord', { id, code: '' });
-  // Whoever scans one machine of a building scans the next one, perhaps without a network.
-  if (!(await equipmentIn(buildingId).rows.wasLoaded())) void haveEquipment(buildingId);
+  // The user may scan more equipment of this building, perhaps without a network.
+  if (!(await equipmentIn(buildingId).rows.wasLoaded())) void renewBuildingEquipment(buildingId);
 }
 
-async function tie(code: string): Promise<void> {
+async function offerToAssign(code: string): Promise<void> {
   const text = STRINGS.NO_REC_FOR_CODE + code;
   const toDoor = () => transition('pageAddQRtoLocation', { code });
   const toMachine = () => transition('pageEqSearch', { code });

@@ -1,4 +1,4 @@
-/** The codes of a piece of equipment: taken off it here, or scanned to be added to it. */
+/** The page with the codes of a piece of equipment. They can be deleted, and others scanned to be added. */
 import { html, nothing, render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
@@ -27,12 +27,12 @@ declare module '../../kit/pages.ts' {
   interface Pages {
     pageEquipmentQrCodes: {
       readonly id: string;
-      /** Not while another code still waits to be added. */
+      /** False while another scanned code hasn't been added yet. */
       readonly mayAdd: boolean;
     };
   }
   interface Answers {
-    /** A code that belongs to nothing yet. */
+    /** A scanned code that isn't assigned to anything. */
     pageEquipmentQrCodes: string;
   }
 }
@@ -62,7 +62,7 @@ export async function pageEquipmentQrCodesShown({
   async function add(): Promise<void> {
     const code = await exec('Scanner', 'scan', []);
     if (!code) return;
-    const fault = await takenBy(code);
+    const fault = await faultWith(code);
     if (fault) await nalert(fault);
     else await answer(code);
   }
@@ -122,16 +122,16 @@ export async function pageEquipmentQrCodesShown({
       keys: [equipmentKey(id)],
       read: () => allEquipment.read(id),
     },
-    (now) => {
-      equipment = now ?? equipment;
+    (latest) => {
+      equipment = latest ?? equipment;
       draw();
     },
     signal,
   );
 }
 
-/** Why a code can't be added; undefined when it is free. */
-async function takenBy(code: string): Promise<string | undefined> {
+/** Why a code can't be added; undefined if it can. */
+async function faultWith(code: string): Promise<string | undefined> {
   if (await equipmentCodes.find(code)) return STRINGS.QR_ASSIGNED;
   const door = await locationCodes.find(code);
   if (!door) return undefined;

@@ -1,4 +1,4 @@
-/** Ties a code that belongs to nothing yet to a place: the user chooses how exactly. */
+/** The page that assigns a scanned code to a location: a floor, a suite, or a place within one. */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import { getBuilding } from '../../buildings/buildings.ts';
@@ -18,7 +18,7 @@ import { fact } from '../../kit/views/facts.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { searchedBuilding, type Chosen } from '../building-choice.ts';
-import { codesOf, tieCode, wordFor, type Level } from './changes.ts';
+import { codesOf, assignCode, wordFor, type Level } from './changes.ts';
 import markup from './add-qr-to-location-page.html?raw';
 
 export { markup };
@@ -64,25 +64,25 @@ async function offerPlaces(
     location = NOWHERE;
     draw();
     const found = next.buildingId ? await getBuilding(next.buildingId) : undefined;
-    // The last choice counts, however late the data of an earlier one come.
+    // The user may have chosen another building meanwhile.
     if (chosen !== next) return;
     building = found;
     draw();
   }
 
-  function go(changes: Partial<Location>): void {
+  function changeLocation(changes: Partial<Location>): void {
     location = { ...location, ...changes };
     draw();
   }
 
-  async function tie(to: Level): Promise<void> {
+  async function assign(to: Level): Promise<void> {
     const word = wordFor(to);
     const isTaken = (await codesOf(location)).length > 0;
     const question = isTaken
       ? `This ${word}${STRINGS.ALREADY_HAS_ASSOCIATION}`
       : `${STRINGS.WOULD_YOU_ASSOCIATE}${word}?`;
     if (!(await agrees(question))) return;
-    await tieCode(code, chosen.buildingId, location, formInWords(content));
+    await assignCode(code, chosen.buildingId, location, formInWords(content));
     void nalert(isTaken ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
     await leave();
   }
@@ -95,7 +95,7 @@ async function offerPlaces(
       rows: all,
       chosen: all.find((row) => row.id === location[node]),
       choose: (row) =>
-        go({
+        changeLocation({
           ...(node === 'floorId' && NOWHERE),
           ...(node === 'suiteId' && { inOficeLocationId: '' }),
           [node]: row.id,
@@ -137,7 +137,7 @@ async function offerPlaces(
             ? select(
                 'ddInOfficeLocationQRLocation',
                 'IN-OFFICE LOCATION',
-                // Elsewhere a row stands for none.
+                // In other forms this list has a row for no choice.
                 (suite?.inOfficeLocations ?? []).filter(({ id }) => id !== '0'),
                 'inOficeLocationId',
               )
@@ -148,7 +148,7 @@ async function offerPlaces(
     );
     render(
       level && target
-        ? html`<button id="btnAddQRtoLocation" class="main" @click=${tap(() => tie(level!))}>
+        ? html`<button id="btnAddQRtoLocation" class="main" @click=${tap(() => assign(level!))}>
             Add This Code to Location Record
           </button>`
         : nothing,
@@ -156,7 +156,7 @@ async function offerPlaces(
     );
   }
 
-  // A colleague may have put a code there just now.
+  // A colleague may have assigned a code to the location meanwhile.
   void quietly(
     renewList(locationCodes.key, (run) => locationCodes.load(run), { isAskedFor: true }),
   );

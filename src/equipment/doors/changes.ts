@@ -1,4 +1,4 @@
-/** Ties a code to a floor, a suite or a place within one, or lets it stand for nothing again. */
+/** Assigns a code to a floor, a suite or a place within one, or removes it from there. */
 import { isSameLocation, type Location } from '../../buildings/locations/locations.ts';
 import { locationCodes, type LocationCode } from '../../buildings/locations/location-codes.ts';
 import { makeCall } from '../../core/queue/queue.ts';
@@ -9,7 +9,7 @@ import type { StoreOps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate } from '../../core/text/dates.ts';
 
-/** A location is as exact as it says; the server has an action and a name of the id for each. */
+/** How exact a location is. For each level the server has an action of its own, and a name for the id. */
 const LEVELS = {
   place: { word: 'in-office location', fsbmt: 'addInOfficeLocationQrCode', id: 'moid' },
   suite: { word: 'suite', fsbmt: 'addSuiteQrCode', id: 'id_site' },
@@ -37,14 +37,14 @@ const write = (parameters: ChangeParameters, code: string, place: FormValues = [
     },
   );
 
-/** The codes that a location has now, as a rule one. */
+/** The codes of a location, usually one. */
 export async function codesOf(location: Location): Promise<readonly string[]> {
   const all = [...(await locationCodes.all()).values()];
   return all.filter((one) => isSameLocation(one, location)).map(({ qrCode }) => qrCode);
 }
 
-/** `entered` is the place in words. */
-export async function tieCode(
+/** `formValues` are the names of the place, as the user has chosen them. */
+export async function assignCode(
   code: string,
   buildingId: string,
   place: Location,
@@ -63,14 +63,14 @@ export async function tieCode(
     lName,
     dateAdded: formatDate(new Date()),
   };
-  const steps: StoreOps = [
+  const ops: StoreOps = [
     ...(await codesOf(place)).map(locationCodes.remove),
     locationCodes.put(entry),
   ];
-  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code, formValues), steps);
+  await makeCall(write({ qr_code: code, fsbmt, [id]: idOf(place) }, code, formValues), ops);
 }
 
-export async function untieCode(entry: LocationCode): Promise<void> {
+export async function removeCode(entry: LocationCode): Promise<void> {
   const { qrCode } = entry;
   const parameters = { fsbmt: 'removeQrCode', qrcodes: qrCode, object_id: idOf(entry) } as const;
   await makeCall(write(parameters, qrCode), (await codesOf(entry)).map(locationCodes.remove));

@@ -1,4 +1,4 @@
-/** The place that a scanned code stands for, and what can be done there. */
+/** The page of a location whose code was scanned, with what can be done there. */
 import { html, nothing, render } from 'lit-html';
 import { getBuilding } from '../../buildings/buildings.ts';
 import { locate } from '../../buildings/locations/locations.ts';
@@ -14,7 +14,7 @@ import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { createWorkOrder } from '../../records/new-work-order.ts';
 import { moduleLink } from '../../records/module-links.ts';
-import { untieCode } from './changes.ts';
+import { removeCode } from './changes.ts';
 import markup from './location-record-page.html?raw';
 
 export { markup };
@@ -39,7 +39,7 @@ export async function pageLocationRecordShown({
 
   async function remove(): Promise<void> {
     if (!(await agreesToLose(STRINGS.WOULD_YOU_DELETE_CODE))) return;
-    await untieCode(entry);
+    await removeCode(entry);
     say(STRINGS.CODE_DELETED_CONFIRMATION);
     await leave();
   }

@@ -1,4 +1,4 @@
-/** The fields that an organization has made up for some categories of its equipment, in sections. */
+/** The custom fields that an organization has defined for some categories of its equipment, in sections. */
 import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { flag, id, list, named, overlay, record, text, texts } from '../../core/text/decode.ts';
@@ -11,7 +11,7 @@ function decodeLayout(value: unknown) {
   const fields = record(value);
   return {
     id: id(fields['id']),
-    /** The ids of the categories that it is for. */
+    /** The ids of the categories that have these fields. */
     categories: list(fields['categories'], id),
     sections: list(fields['sections'], decodeSection),
   } as const;
@@ -36,7 +36,7 @@ function decodeField(value: unknown) {
     /** Limits, '' for none. */
     ...texts(fields, 'maxCharacters', 'minNumeric', 'maxNumeric'),
     pairValues: list(fields['pairValues'], named),
-    /** What is entered: a text, the id of an option or several with commas, "true" for a tick. */
+    /** A text, the ids of the chosen options, separated by commas, or "true" for a ticked box. */
     value: typeof fields['value'] === 'boolean' ? String(fields['value']) : text(fields['value']),
   } as const);
 }
@@ -47,7 +47,7 @@ export const layouts = new Stored<readonly Layout[]>(
   [],
 );
 
-/** Undefined for a category whose equipment has the usual fields. */
+/** Undefined for a category with the usual fields. */
 export function layoutFor(all: readonly Layout[], categoryId: string): Layout | undefined {
   return all.find(({ categories }) => categories.includes(categoryId));
 }

@@ -1,6 +1,6 @@
 /**
- * The fields that an organization has made up for its equipment are questions to the user. A record
- * keeps the answers as texts: the ids of several choices with commas, "true" for a tick.
+ * Shows an organization's custom fields as questions. Records keep the answers as texts: the ids of several
+ * choices separated by commas, "true" for a ticked box.
  */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -19,7 +19,7 @@ import type { Fault } from '../../kit/controls/fault.ts';
 import { fact } from '../../kit/views/facts.ts';
 import type { Field, Section } from './layout.ts';
 
-/** By the ids of the fields. */
+/** What was typed, by the ids of the fields. */
 export type Typed = Readonly<Record<string, string>>;
 
 const KINDS: Readonly<Record<string, Question['kind']>> = {
@@ -43,7 +43,7 @@ function questionsOf({ name, udfs }: Section): readonly Question[] {
       id,
       field: id,
       kind,
-      // The user has something to quote to the support.
+      // The support needs to know the type of the field.
       label: kind === 'caption' ? `Unexpected widget type: ${widgetType}` : label,
       isRequired: required,
       isReadOnly: readOnly,
@@ -60,7 +60,7 @@ function questionsOf({ name, udfs }: Section): readonly Question[] {
   });
 }
 
-/** A choice that is no longer offered still has a row. */
+/** The choices, with a row for a saved one that is no longer offered. */
 function choicesOf(field: Field): Question['choices'] {
   const { pairValues } = field;
   if (pairValues.length === 0) return [];
@@ -80,7 +80,7 @@ function answerOf(field: Field, value: string): Answer {
 const valueOf = (field: Field, answer: Answer) =>
   kindOf(field) === 'tick' ? String(!isEmpty(answer)) : answer.join();
 
-/** What is wrong with an answer, in words that follow on the field's name. */
+/** What is wrong with an answer, to be put after the field's name. */
 function faultWith(field: Field, answer: Answer): string | undefined {
   const { required, maxCharacters } = field;
   const kind = kindOf(field);
@@ -99,7 +99,7 @@ function faultWith(field: Field, answer: Answer): string | undefined {
 /** The first row of a list stands for no choice. */
 const isUnchosen = ({ pairValues }: Field, value: string) => value === pairValues[0]?.id;
 
-/** The number that a text begins with: 12 for "12abc". */
+/** Takes the number with which the text begins: 12 for "12abc". */
 function outOfBounds({ minNumeric, maxNumeric }: Field, text: string): string | undefined {
   const number = Number.parseFloat(text);
   if (minNumeric !== '' && number < Number.parseFloat(minNumeric)) {
@@ -111,7 +111,7 @@ function outOfBounds({ minNumeric, maxNumeric }: Field, text: string): string | 
   return Number.isNaN(number) ? STRINGS.IS_INVALID : undefined;
 }
 
-/** The sections with what was typed in the place of what they hold; all else stays as it came. */
+/** The sections with what was typed filled in. */
 export function filled(sections: readonly Section[], typed: Typed): readonly Section[] {
   return sections.map((section) => ({
     ...section,
@@ -133,7 +133,7 @@ export function shownSection(section: Section) {
 export function filledSection(section: Section, change: (typed: Typed) => void) {
   const { id, name, udfs } = section;
   const entered = {
-    // What was typed is in the fields.
+    // The fields themselves have what was typed.
     value: {},
     change: (answers: Answers) =>
       change(
@@ -153,12 +153,12 @@ export function filledSection(section: Section, change: (typed: Typed) => void) 
 const count = ({ kind }: Question, answer: Answer) =>
   kind === 'boxes' ? html`<p>${answer.length}${STRINGS.ITEM_SELECTED}</p>` : nothing;
 
-/** What keeps the sections from being saved. */
+/** The first value that has to be corrected before the sections can be saved. */
 export function faultOf(sections: readonly Section[]): Fault | undefined {
   return faultAmong(sections.flatMap(questionsOf), {});
 }
 
-/** What the server is told: each field under its id. */
+/** The parameters for the server: each field under its id. */
 export function parametersOf(sections: readonly Section[]): Typed {
   const known = sections.flatMap(({ udfs }) => udfs).filter((field) => kindOf(field) !== 'caption');
   return Object.fromEntries(known.map((field) => [field.id, sent(field)]));

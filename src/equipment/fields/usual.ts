@@ -1,4 +1,7 @@
-/** The fields that equipment has where its organization has made up none: how they are called and sent. */
+/**
+ * The usual fields of equipment, for organizations that have defined none of their own: their labels and
+ * their parameters.
+ */
 import type { Equipment } from '../equipment.ts';
 
 interface UsualField {

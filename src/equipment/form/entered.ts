@@ -1,6 +1,7 @@
 /**
- * What a user enters for a piece of equipment, as one flat value: taken from the record, laid over it
- * again, and told to the server. What they leave alone goes as it came, whatever the pickers offer.
+ * What a user enters for a piece of equipment, as one flat value: read from the record, applied to it again,
+ * and turned into parameters. Values that they leave alone stay as they are, even if they are no longer
+ * offered.
  */
 import type { Parameters } from '../../core/requests/builders.ts';
 import { filled, parametersOf, type Typed } from '../fields/own-fields.ts';
@@ -8,7 +9,7 @@ import type { Layout, Section } from '../fields/layout.ts';
 import { DETAILS, MEASUREMENTS, USUAL, type UsualName } from '../fields/usual.ts';
 import type { Equipment } from '../equipment.ts';
 
-/** Something chosen from a list, with its name should the list lack it. */
+/** A choice from a list. It has its name, too, since the list may no longer have it. */
 interface Chosen {
   readonly id: string;
   readonly name: string;
@@ -22,10 +23,10 @@ export interface Entered extends Readonly<Record<UsualName, string>> {
   readonly floor: Chosen;
   readonly suite: Chosen;
   readonly vendor: Chosen;
-  /** Where it stands there, in words. */
+  /** The place there, as text. */
   readonly where: string;
   readonly notes: string;
-  /** In the organization's own fields, only what was typed. */
+  /** What was typed in the organization's custom fields. */
   readonly own: Typed;
 }
 
@@ -47,7 +48,7 @@ export function enteredIn(equipment: Equipment): Entered {
   };
 }
 
-/** The organization's own sections for what is entered; undefined for the usual fields. */
+/** The custom sections of the chosen category; undefined if it has the usual fields. */
 function sectionsFor(
   equipment: Equipment,
   { category }: Pick<Entered, 'category'>,
@@ -58,7 +59,7 @@ function sectionsFor(
   return equipment.isDefaultLayout ? undefined : equipment.layoutSections;
 }
 
-/** The same with what is typed there. */
+/** The same, with what was typed filled in. */
 export function ownSections(
   equipment: Equipment,
   entered: Entered,
@@ -68,7 +69,7 @@ export function ownSections(
   return sections && filled(sections, entered.own);
 }
 
-/** The record with what is entered; `layout` is the one of its category. */
+/** The record with what was entered. `layout` is that of the chosen category. */
 export function changed(
   equipment: Equipment,
   entered: Entered,
@@ -119,11 +120,11 @@ export function changed(
   };
 }
 
-/** The keyboard puts a blank behind a word that it completes. */
+/** Keyboards add a space after a word that they complete. */
 const trimmed = (typed: Typed): Typed =>
   Object.fromEntries(Object.entries(typed).map(([id, value]) => [id, value.trim()]));
 
-/** What the server is told of a record that was entered. The suite stands for its floor. */
+/** The parameters of all fields. The suite's id is enough to name its floor. */
 export function toParameters(equipment: Equipment): Parameters {
   const { location, details, measurements } = equipment;
   const common = {

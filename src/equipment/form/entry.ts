@@ -1,6 +1,6 @@
 /**
- * What is entered for a piece of equipment that is added or changed. It stays until it is saved or given
- * up, wherever the user looks meanwhile and whatever the server says of the record.
+ * The draft of a piece of equipment that is added or changed, and how it is saved. It stays until the user
+ * saves or discards it, even if the record changes meanwhile.
  */
 import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -25,12 +25,12 @@ interface Entry {
   readonly save: () => Promise<void>;
 }
 
-/** The organization's own fields for what is entered. */
+/** The custom fields of the chosen category. */
 type LayoutOf = (entered: Entered) => Layout | undefined;
 
 export const draftOf = (equipment: Equipment) => `eqRecord_${lastingId(equipment)}_edit`;
 
-/** `code` waits to be added to it, '' for none. */
+/** `code` was scanned, and can be added to the new record; '' for none. */
 export async function adding(
   host: RecordHost,
   blank: Equipment,
@@ -80,21 +80,22 @@ export async function changing(
 
   async function keep(entered: Entered, removal: StoreOp): Promise<void> {
     const stored = await allEquipment.read(equipment.id);
-    // It may have come anew: only what was typed here is laid over it.
+    // The record may have changed since the form was opened: only what was typed here is applied to it.
     const names = Object.keys(before) as (keyof Entered)[];
     const changes = Object.fromEntries(
       names.filter((name) => entered[name] !== before[name]).map((name) => [name, entered[name]]),
     );
     const layout = layoutOf(entered);
-    const over = (now: Equipment) => changed(now, { ...enteredIn(now), ...changes }, layout);
-    await saveEquipment(stored ?? equipment, over, formInWords(host.content), [removal]);
+    const apply = (record: Equipment) =>
+      changed(record, { ...enteredIn(record), ...changes }, layout);
+    await saveEquipment(stored ?? equipment, apply, formInWords(host.content), [removal]);
   }
 
   async function save(): Promise<void> {
     const entered = typed.value;
     const fault = faultIn(equipment, entered, layoutOf(entered));
     if (fault) return showFault(fault);
-    // What is typed from now on would be lost.
+    // Anything typed during the save would be lost.
     host.content.inert = true;
     try {
       if (!(await typed.save(entered, (removal) => keep(entered, removal)))) return;
@@ -107,7 +108,7 @@ export async function changing(
   return { typed, save };
 }
 
-/** The first one. */
+/** The first thing to correct. */
 function faultIn(
   equipment: Equipment,
   entered: Entered,
@@ -119,7 +120,7 @@ function faultIn(
   return faultOf(ownSections(equipment, entered, layout) ?? []);
 }
 
-/** A new one begins as working, in the first category. */
+/** The initial values of a new record: operational, in the first category. */
 export async function blankIn(buildingId: string): Promise<Equipment> {
   const building = await getBuilding(buildingId);
   const [category] = getPMO().equipmentCategoryTypes;

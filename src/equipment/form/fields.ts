@@ -1,4 +1,4 @@
-/** The fields of a piece of equipment: the usual ones, or those that its organization has made up. */
+/** The fields in the form of a piece of equipment: the usual ones, or its organization's custom fields. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import { sayBuildingMissing } from '../../buildings/not-here.ts';
@@ -17,10 +17,10 @@ import type { Entered } from './entered.ts';
 
 interface Entering {
   readonly equipment: Equipment;
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if it is not on the device. */
   readonly building: Building | undefined;
   readonly entered: Entered;
-  /** Its organization's own sections, where there are any for its category. */
+  /** The custom sections of its category, if it has any. */
   readonly own: readonly Section[] | undefined;
   readonly enter: (changes: Partial<Entered>) => unknown;
 }
@@ -82,7 +82,7 @@ function what(entering: Entering) {
 function where(entering: Entering) {
   const { building, entered, own } = entering;
   const { allFloors = [] } = building ?? {};
-  // A machine stands in a suite.
+  // Equipment is always in a suite.
   const floors = allFloors.filter((floor) => floor.suites.length > 0);
   const { suites = [] } = floors.find(({ id }) => id === entered.floor.id) ?? {};
   const floorLabel = getPMO().referToFloorAs.toUpperCase();
@@ -163,7 +163,7 @@ function select(
   });
 }
 
-/** What is chosen now has a row, whether or not the list still has it. */
+/** The rows, with one for the present choice even if the list no longer has it. */
 function withChosen(offered: readonly Named[], chosen: Named): readonly Named[] {
   const isKnown = !chosen.id || offered.some(({ id }) => id === chosen.id);
   return isKnown ? offered : [...offered, chosen];

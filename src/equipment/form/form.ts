@@ -25,7 +25,7 @@ export async function showForm(
   const isNew = 'buildingId' in opened;
   const equipment = isNew ? await blankIn(opened.buildingId) : await allEquipment.read(opened.id);
   if (!equipment) {
-    // In another window.
+    // It was deleted in another window.
     say(STRINGS.EQ_DELETED);
     await host.leave();
     return;
@@ -69,8 +69,8 @@ export async function showForm(
   const { buildingId } = equipment;
   await watch(
     buildingSource(buildingId),
-    (now) => {
-      building = now;
+    (latest) => {
+      building = latest;
       draw();
     },
     signal,

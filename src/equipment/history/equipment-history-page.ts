@@ -1,4 +1,4 @@
-/** What has happened to a piece of equipment, as the server tells it: nothing of it is kept here. */
+/** The page with the history of a piece of equipment. It is always read from the server, and not stored. */
 import { html, render } from 'lit-html';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -9,7 +9,7 @@ import type { Visit } from '../../kit/pages.ts';
 import { empty, loading, unavailable } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { startRun } from '../../sync/engine/run.ts';
-import { askAbout, unlessNone } from '../loaders.ts';
+import { requestFor, emptyIfRefused } from '../loaders.ts';
 import markup from './equipment-history-page.html?raw';
 
 export { markup };
@@ -36,7 +36,7 @@ export async function pageEquipmentHistoryShown({
       else render(historyOf(name, entries), content);
     } catch (error) {
       if (signal.aborted) return;
-      // What they are reading stays.
+      // Entries that are on screen stay.
       if (!isShown) render(unavailable({ title: STRINGS.NETWORK_REQUIRED }), content);
       if (!(error instanceof RequestFailure)) throw error;
     }
@@ -48,11 +48,11 @@ type Entry = ReturnType<typeof decodeEntry>;
 const decodeEntry = (value: unknown) => texts(record(value), 'date', 'createdBy', 'text');
 
 function readHistory(id: string, signal: AbortSignal): Promise<readonly Entry[]> {
-  const request = askAbout(id, 'GetEquipmentHistory');
+  const request = requestFor(id, 'GetEquipmentHistory');
   return startRun(
     'record',
     (run) =>
-      unlessNone(
+      emptyIfRefused(
         run.read(request, 'History.', ({ equipmentHistoryData }) =>
           list(equipmentHistoryData, decodeEntry),
         ),

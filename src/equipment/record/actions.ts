@@ -1,4 +1,4 @@
-/** What can be done with the record as a whole. */
+/** The buttons to edit and to delete a record. */
 import { html, nothing } from 'lit-html';
 import { agreesToLose } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -21,7 +21,7 @@ export function actions({ leave }: Editor<Equipment>) {
     await leave();
   }
   return {
-    // Out of the thumb's way, below all that is known of it.
+    // At the bottom, where nobody taps it by accident.
     content: ({ record: equipment, session }: Props) =>
       session.isEquipmentDeleteAllowed
         ? html`<button id="btnEqRecordDelete" class="danger" @click=${tap(() => remove(equipment))}>
@@ -29,7 +29,7 @@ export function actions({ leave }: Editor<Equipment>) {
           </button>`
         : nothing,
     next({ record: equipment }: Props) {
-      // A save sends all fields, those that a task's list doesn't bring, too.
+      // A save sends all fields, and a partial record doesn't have them.
       if (equipment.isPartial) return nothing;
       const edit = () => transition('pageEqRecord', { id: equipment.id, code: '', isEdited: true });
       return html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`;

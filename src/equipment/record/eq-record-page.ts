@@ -1,4 +1,4 @@
-/** One piece of equipment: its record, or the form that makes or changes one. */
+/** The page of a piece of equipment: its record, or the form to add or edit it. */
 import { getDOM } from '../../kit/controls/binding.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { OpenPage, Visit } from '../../kit/pages.ts';
@@ -12,10 +12,10 @@ import { recordScreen } from './record.ts';
 
 export { markup };
 
-/** `code` was scanned and belongs to nothing yet, '' for none. */
+/** `code` was scanned and isn't assigned to anything; '' for none. */
 type Opened =
   | { readonly id: string; readonly code: string; readonly isEdited?: true }
-  /** A new one. */
+  /** For a new record. */
   | { readonly buildingId: string; readonly code: string };
 
 declare module '../../kit/pages.ts' {
@@ -47,7 +47,7 @@ export async function pageEqRecordShown({
       'buildingId' in args ? args.buildingId : (await allEquipment.read(args.id))?.buildingId;
     if (buildingId) await downloadEquipment(buildingId);
   });
-  // Back leads past what was deleted meanwhile.
+  // Back skips a record that was deleted meanwhile.
   if (!backwards || !('id' in args) || args.isEdited) return;
   if (!(await allEquipment.read(args.id))) await leave();
 }

@@ -1,4 +1,4 @@
-/** What is known of a piece of equipment. */
+/** The sections that show what is known of a piece of equipment. */
 import { html, nothing } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { STRINGS } from '../../core/strings/strings.ts';

@@ -1,4 +1,4 @@
-/** Where the record of a piece of equipment leads to. */
+/** The links from a piece of equipment: to its tasks, its codes and its history. */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -6,16 +6,16 @@ import { ask, transition } from '../../kit/pages.ts';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { moduleLink } from '../../records/module-links.ts';
 import type { MakeSection } from './section.ts';
-import type { Waiting } from './scanned-code.ts';
+import type { ScannedCode } from './scanned-code.ts';
 
 export const links =
-  (waiting: Waiting): MakeSection =>
+  (scanned: ScannedCode): MakeSection =>
   ({ redraw }) => {
-    /** Where the user scans another one, it waits here to be added. */
+    /** A code that the user scans there can be added here. */
     async function showCodes(id: string): Promise<void> {
-      const scanned = await ask('pageEquipmentQrCodes', { id, mayAdd: !waiting.code });
-      if (!scanned) return;
-      waiting.code = scanned;
+      const code = await ask('pageEquipmentQrCodes', { id, mayAdd: !scanned.code });
+      if (!code) return;
+      scanned.code = code;
       redraw();
     }
 

@@ -1,17 +1,17 @@
 /**
- * Notes that somebody may have formatted elsewhere: a few plain tags count. HTML's others go, and what they
- * hold stays, with a line for each row of a table. All else is text.
+ * Shows notes that may contain HTML from elsewhere. A few simple tags are kept. All others are removed, but
+ * their content stays, with a line for each row of a table. Everything else is text.
  */
 import { decodeEntities } from '../../core/text/entities.ts';
 
 const TAG = /<(\/?)([a-z][a-z\d]*)\b[^<>]*>/gi;
-/** Comes along with what is copied from elsewhere, and is for no reader. */
-const UNREAD = /<!--.*?-->|<(style|script)\b.*?<\/\1\s*>/gis;
+/** Removed with its content: it comes with copied text, and nobody is meant to read it. */
+const INVISIBLE = /<!--.*?-->|<(style|script)\b.*?<\/\1\s*>/gis;
 
 const KEPT = /^(b|strong|i|em|u|br|p|div|ul|ol|li)$/;
-/** Nobody types these: they are HTML's wherever they stand. */
+/** Always taken for tags, since nobody types these as words. */
 const DROPPED = /^(span|font|a|img|h[1-6]|hr|table|thead|tbody|tfoot|col|tr|td|th)$/;
-/** What they hold has lines of its own. */
+/** Tags whose content begins on a new line. */
 const BLOCK =
   /^(p|div|ul|ol|li|h[1-6]|hr|tr|caption|d[ltd]|pre|blockquote|center|address|article|section|header|footer)$/;
 const TABLE = /^(table|thead|tbody|tfoot|col|td|th)$/;
@@ -19,12 +19,12 @@ const EMPTY = /^(br|hr|img|col)$/;
 
 interface Open {
   readonly name: string;
-  /** Takes what it holds. */
+  /** The node to which its content is added. */
   readonly holder: Node;
 }
 
 export function formatted(sent: string): DocumentFragment {
-  const notes = sent.replace(UNREAD, '');
+  const notes = sent.replace(INVISIBLE, '');
   const isMarkup = markupIn(notes);
   const whole = document.createDocumentFragment();
   const open: Open[] = [{ name: '', holder: whole }];
@@ -34,7 +34,7 @@ export function formatted(sent: string): DocumentFragment {
     if (!isMarkup(name)) continue;
     const { holder } = open.at(-1)!;
     const text = notes.slice(end, index);
-    // What stands between blocks only sets their source in lines.
+    // White space between blocks only formats the source.
     const isGap = text.trim() === '' && (BLOCK.test(name) || TABLE.test(name));
     if (!isGap) holder.appendChild(asText(text));
     end = index + tag.length;
@@ -50,7 +50,10 @@ export function formatted(sent: string): DocumentFragment {
   return whole;
 }
 
-/** People type words like <open> or <menu>: such a one is HTML's only where it is closed, too. */
+/**
+ * Says which names are tags. People type words like <open> or <menu>: these count as tags only if they are
+ * closed, too.
+ */
 function markupIn(notes: string): (name: string) => boolean {
   const closed = new Set(
     Array.from(notes.matchAll(/<\/(\w+)/g), ([, name = '']) => name.toLowerCase()),
@@ -59,7 +62,7 @@ function markupIn(notes: string): (name: string) => boolean {
   return (name) => KEPT.test(name) || DROPPED.test(name) || (closed.has(name) && isKnown(name));
 }
 
-/** Answers what takes what follows. The cells of a row stand beside each other, whatever they hold. */
+/** Returns the node for the tag's content. The cells of a row stay on one line, whatever they contain. */
 function begin(name: string, open: readonly Open[]): Node {
   const { holder } = open.at(-1)!;
   const isInRow = name !== 'tr' && open.some((one) => one.name === 'tr');

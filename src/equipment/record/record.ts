@@ -1,4 +1,4 @@
-/** What the screen of a piece of equipment is made of. */
+/** The screen of a piece of equipment: its sections, and what they need to know besides the record. */
 import { html } from 'lit-html';
 import { getKV } from '../../core/store/store.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
@@ -20,7 +20,7 @@ const files = filesSection<Equipment, Known>({
   suffix: 'EQ',
   mayAdd: () => true,
   toWrite({ parameters, touches, formValues, enclosed }) {
-    // The server wants no position here.
+    // The server accepts no position here.
     const known = Object.entries(parameters).filter(([name]) => !/^l(at|ong)itude$/.test(name));
     return {
       parameters: {
@@ -36,21 +36,21 @@ const files = filesSection<Equipment, Known>({
   },
 });
 
-/** `code` waits to be added to it, '' for none. */
+/** `code` was scanned, and can be added to this record; '' for none. */
 export function recordScreen({
   id,
   code,
 }: Readonly<Record<'id' | 'code', string>>): RecordScreen<Equipment, Known> {
-  const waiting = { code };
+  const scanned = { code };
   const find = (signal: AbortSignal) => findEquipment(getEquipmentById(id), signal);
   return {
     name: 'eqRecord',
     noun: 'equipment record',
-    // Whoever has scanned one machine looks for the next in the same building.
+    // The next search is probably in the same building.
     setsBuilding: true,
     kind: {
       ...allEquipment,
-      // What came with a task is asked for whatever waits.
+      // A partial record is read even while changes are unsent.
       renew: async (_, signal) =>
         (await allEquipment.read(id))?.isPartial
           ? (await find(signal))[0]
@@ -62,7 +62,7 @@ export function recordScreen({
     }),
     knownFrom: (equipment) => [pendingPhotosKey(), storeKeyOf(draftOf(equipment))],
     title: ({ location }) => html`Equipment Record<small>${location.building}</small>`,
-    sections: [() => top, scannedCode(waiting), links(waiting)],
+    sections: [() => top, scannedCode(scanned), links(scanned)],
     sideSections: [files, () => details, () => closedTasks, actions],
     reload: find,
   };

@@ -1,10 +1,10 @@
-/** The sections of a piece of equipment draw from its record and its files. */
+/** What the sections of a piece of equipment are drawn from: its record, and what was read besides. */
 import type { Files } from '../../photos/files-section.ts';
 import type * as records from '../../records/editor/section.ts';
 import type { Equipment } from '../equipment.ts';
 
 export interface Known extends Files {
-  /** Something was entered in its form that isn't saved yet. */
+  /** Whether its form has unsaved changes. */
   readonly isEdited: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** What a search has found, as it is now: what is deleted meanwhile is gone here, too. */
+/** The page with the results of a search. Equipment that is deleted meanwhile disappears. */
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';
@@ -15,7 +15,7 @@ declare module '../../kit/pages.ts' {
   interface Pages {
     pageEqList: {
       readonly buildingId: string;
-      /** In the order found. */
+      /** In the order in which they were found. */
       readonly ids: readonly string[];
       readonly code: string;
     };

@@ -1,6 +1,6 @@
 /**
- * Finds equipment of one building: on the device, where all of it is once the building was chosen for
- * the first time, and with a network also on the server.
+ * The page that searches the equipment of a building: on the device, which loads all of it when the building
+ * is first chosen, and with a network also on the server.
  */
 import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
@@ -19,7 +19,7 @@ export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    /** `code` was scanned and belongs to nothing yet, '' for none: it is for what is found here. */
+    /** `code` was scanned and isn't assigned yet: it is for the equipment that is found here. '' for none. */
     pageEqSearch: { readonly code: string };
   }
 }

@@ -1,11 +1,11 @@
-/** Finds equipment among the rows of a building. */
+/** Filters the rows of a building's equipment. */
 import type { EquipmentRow } from '../equipment.ts';
 
 export interface Criteria {
-  /** '0' for any, as the status. */
+  /** '0' for any; so is the status. */
   readonly categoryId: string;
   readonly status: string;
-  /** What a name, make or model begins with, '' for any. */
+  /** The beginning of a name, make or model; '' for any. */
   readonly text: string;
   readonly assetTag: string;
   readonly isCritical: boolean;

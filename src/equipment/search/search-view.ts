@@ -1,4 +1,4 @@
-/** What is searched for, asked step by step. */
+/** The form of a search, which asks step by step. */
 import { html, nothing } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -14,7 +14,7 @@ const DOWNLOADING = 'Downloading equipment records for the building';
 export function searchForm(search: Search, buildings: unknown) {
   const { code, isHere, isReady, download, outcome } = search;
   const { done = 0, total = 0 } = download ?? {};
-  /** The keyboard's own Search. */
+  /** For the Search key of the keyboard. */
   function submit(event: Event): void {
     event.preventDefault();
     document.getElementById('btnSearchEq')?.click();

@@ -1,4 +1,4 @@
-/** A search for equipment of one building, as far as the user has got with it. */
+/** The state of a search for equipment of one building. */
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -9,7 +9,7 @@ import { currentPage, transition } from '../../kit/pages.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Progress } from '../../sync/engine/run.ts';
 import type { Chosen } from '../building-choice.ts';
-import { downloadEquipment, haveEquipment } from '../loaders.ts';
+import { downloadEquipment, renewBuildingEquipment } from '../loaders.ts';
 import { equipmentIn } from '../repository.ts';
 import { find } from './find.ts';
 import type { Criteria } from './matches.ts';
@@ -17,7 +17,7 @@ import type { Criteria } from './matches.ts';
 const NOWHERE: Chosen = { buildingId: '' };
 const ALL: Criteria = { categoryId: '0', status: '0', text: '', assetTag: '', isCritical: false };
 
-/** What is chosen from the organization's own lists. */
+/** The criteria that are chosen from lists of the organization. */
 export type Listed = 'categoryId' | 'status';
 
 export function offeredFor(name: Listed): readonly Named[] {
@@ -32,11 +32,11 @@ export class Search {
   criteria = ALL;
   /** Whether the building's equipment is on the device. */
   isHere = false;
-  /** How far its download has got. */
+  /** The progress of its download; undefined if there is none. */
   download: Download | undefined;
-  /** What came of the search, in words. */
+  /** Says what was found. */
   outcome = '';
-  /** Was scanned and is for what is found; '' for none, or once it belongs to something. */
+  /** A scanned code for the equipment that is found. '' for none, or once it is assigned. */
   code: string;
 
   readonly #redraw: () => void;
@@ -48,12 +48,12 @@ export class Search {
     this.#signal = signal;
   }
 
-  /** A category and a status are the least to search by. */
+  /** A search needs a category and a status. */
   get isReady(): boolean {
     return this.isHere && this.isSettled('categoryId') && this.isSettled('status');
   }
 
-  /** Nobody can choose where the organization has none. */
+  /** Also true if the organization has none to choose from. */
   isSettled(name: Listed): boolean {
     return this.criteria[name] !== '0' || offeredFor(name).length === 0;
   }
@@ -70,29 +70,29 @@ export class Search {
     this.download = undefined;
     this.enter(ALL);
     if (!chosen.buildingId) return;
-    const isThere = await this.#fetch(chosen);
-    // They may have chosen another one meanwhile: its equipment comes all the same.
+    const isLoaded = await this.#fetch(chosen);
+    // The user may have chosen another building meanwhile. This one's equipment is loaded all the same.
     if (this.building !== chosen || this.#signal.aborted) return;
-    this.isHere = isThere;
+    this.isHere = isLoaded;
     this.download = undefined;
     this.#redraw();
-    if (!isThere) await this.chooseBuilding(NOWHERE);
+    if (!isLoaded) await this.chooseBuilding(NOWHERE);
   }
 
-  /** False when the device can't have it, which the user was told. */
+  /** False if the equipment can't be loaded, which the user is told. */
   async #fetch(chosen: Chosen): Promise<boolean> {
     const { buildingId } = chosen;
-    const isStill = () => this.building === chosen && !this.#signal.aborted;
+    const isStillChosen = () => this.building === chosen && !this.#signal.aborted;
     if (await equipmentIn(buildingId).rows.read()) {
-      void haveEquipment(buildingId);
+      void renewBuildingEquipment(buildingId);
       return true;
     }
     if (!(await getIsOnline())) {
-      if (isStill()) await nalert(STRINGS.NEED_CON_FOR_EQ_REC_FOR_BUILDING);
+      if (isStillChosen()) await nalert(STRINGS.NEED_CON_FOR_EQ_REC_FOR_BUILDING);
       return false;
     }
     const progress = (download: Download) => {
-      if (!isStill()) return;
+      if (!isStillChosen()) return;
       this.download = download;
       this.#redraw();
     };
@@ -101,18 +101,18 @@ export class Search {
       await downloadEquipment(buildingId, { watcher: { progress } });
       return true;
     } catch (error) {
-      if (isStill()) await tellLoadFailure(error);
+      if (isStillChosen()) await tellLoadFailure(error);
       return false;
     }
   }
 
-  /** Opens what is found. */
+  /** Opens the equipment that is found, or a list of it. */
   async search(): Promise<void> {
     const { criteria, code } = this;
     const { buildingId } = this.building;
     void setLastAccessedBuilding(buildingId);
     const ids = await find(buildingId, criteria);
-    // The server takes its time: the user may have gone on.
+    // The user may have gone on while the server was searching.
     if (currentPage() !== 'pageEqSearch' || criteria !== this.criteria) return;
     if (ids?.length === 1) await transition('pageEqRecord', { id: ids[0]!, code });
     else if (ids && ids.length > 1) await transition('pageEqList', { buildingId, ids, code });

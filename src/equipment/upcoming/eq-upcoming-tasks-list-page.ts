@@ -1,4 +1,4 @@
-/** The tasks that are planned for a piece of equipment and not issued yet. */
+/** The page with the tasks that are planned for a piece of equipment, and not issued yet. */
 import { formatDate, formatTime, parseQorDate } from '../../core/text/dates.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';

@@ -1,4 +1,4 @@
-/** One planned task, which can be issued before its time: once. */
+/** The page of a planned task. It can be issued before its time, once. */
 import { html, nothing, render } from 'lit-html';
 import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
@@ -41,7 +41,7 @@ export async function pageFireTaskEditShown({
 
   async function fireNow(): Promise<void> {
     if (!(await agrees(STRINGS.FIRE_TASK))) return;
-    // Another window may have been faster.
+    // It may have been issued in another window meanwhile.
     if (task!.isFired) return;
     await fire(equipment, task!);
     const openTasks = moduleLink('tasksOfEquipment');
@@ -51,9 +51,9 @@ export async function pageFireTaskEditShown({
     }
     isSending = true;
     draw();
-    await sent(signal);
+    await allSent(signal);
     if (signal.aborted) return;
-    // Back leads from the open tasks to the equipment.
+    // From the open tasks, Back then leads to the equipment.
     await leave({ withOpener: true });
     await openTasks(equipment);
   }
@@ -83,8 +83,8 @@ export async function pageFireTaskEditShown({
   await watch(planned, show, signal);
 }
 
-/** Done once no change waits any more, or the user has left. */
-async function sent(signal: AbortSignal): Promise<void> {
+/** Resolves once no change is pending, or the user has left the page. */
+async function allSent(signal: AbortSignal): Promise<void> {
   const drained = new Promise<void>((resolve) => {
     onQueue(({ type }) => {
       if (type === 'drained') resolve();

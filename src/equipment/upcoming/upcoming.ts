@@ -1,4 +1,4 @@
-/** The tasks that are planned for a piece of equipment, and how one is issued before its time. */
+/** Stores the tasks that are planned for a piece of equipment, and issues one before its time. */
 import { makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
@@ -29,7 +29,7 @@ function decodeTask(value: unknown) {
     steps: lines('steps'),
     meterReadings: lines('meterReadings'),
     partsAndTools: lines('partsAndTools'),
-    /** Issued from here: the server will take it off. */
+    /** Whether it was issued on this device. The server will remove it from the list. */
     isFired: flag(fields['isFired']),
   } as const;
 }
@@ -42,7 +42,7 @@ const read = storedByKey((json): readonly PlannedTask[] | undefined => {
   return Array.isArray(data) ? list(data, decodeTask) : undefined;
 });
 
-/** Undefined while they were never loaded. */
+/** Undefined until they were loaded for the first time. */
 export function plannedFor(
   equipment: MachineOfBuilding,
 ): Watched<readonly PlannedTask[] | undefined> {

@@ -1,7 +1,7 @@
 /**
- * A machine comes with all of its building, and that comes seldom. So one that was changed here is read
- * by itself once its changes have arrived: with its photos, and under the number that it has now. What codes
- * stand for is read where a change has come to nothing: a label that is up after all must not seem free.
+ * Reads equipment again after a change. Otherwise it is only loaded with all equipment of its building, which
+ * is rare. The lists of codes are read again when a change was refused or deleted: a code that is in use must
+ * not seem free.
  */
 import { hasCallsInstant, onQueue } from '../core/queue/queue.ts';
 import { onOnline } from '../core/requests/online.ts';
@@ -9,30 +9,30 @@ import { quietly } from '../sync/engine/failure.ts';
 
 const CODES = 'codes';
 
-export function followChanges(): void {
-  /** Where the machines are stored that are to be read, and `CODES`. */
+export function refreshAfterChanges(): void {
+  /** The keys of the equipment to read, and `CODES` for the lists of codes. */
   const due = new Set<string>();
 
-  onQueue((news) => {
-    const about = ('about' in news && news.about) || '';
+  onQueue((event) => {
+    const about = ('about' in event && event.about) || '';
     const isMachine = about.startsWith('equipment_');
     if (isMachine) due.add(about);
-    if ((isMachine || about.startsWith('code_')) && news.type !== 'sent') due.add(CODES);
-    if (isMachine && news.type === 'deleted' && news.creates) void forget(news.creates);
-    if (news.type === 'drained') void readDue();
+    if ((isMachine || about.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
+    if (isMachine && event.type === 'deleted' && event.creates) void forget(event.creates);
+    if (event.type === 'drained') void readDue();
   });
   onOnline((online) => {
     if (online) void readDue();
   });
 
-  /** Nothing else hears of it while the code for equipment isn't loaded, as it is once somebody looks at some. */
+  /** Removes a record whose creation was deleted. The repository would do so, but may not be loaded yet. */
   async function forget(placeholder: string): Promise<void> {
     const { allEquipment } = await import('./repository.ts');
     await allEquipment.forget(placeholder);
   }
 
   async function readDue(): Promise<void> {
-    // What waits arrives first.
+    // Pending changes are sent first.
     if (due.size === 0 || (await hasCallsInstant())) return;
     const { renewChanged, renewCodes } = await import('./loaders.ts');
     const keys = [...due];
