@@ -1,6 +1,6 @@
 /**
- * Usage analytics, for organizations that want them. Nothing of the agent is loaded before the login
- * has said so, and it is told of no user whose organization doesn't.
+ * Usage analytics, for organizations that want them. The agent's script is loaded only once a log-in has
+ * allowed it, and gets no data of users whose organization hasn't.
  */
 import { config } from '../core/session/config.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -20,7 +20,7 @@ const NOBODY: Who = { visitor: { id: '' }, account: { id: '' } };
 
 let loading: Promise<void> | undefined;
 
-/** Until the signal ends. Without a network the next log-in tries again. */
+/** Tells the agent who the user is, until the signal ends. Without a network the next log-in tries again. */
 export async function identifyUser(signal: AbortSignal): Promise<void> {
   const { script, digest, key } = config().analytics;
   const { sendAnalytics, analytics } = getPMO();

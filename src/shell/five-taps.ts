@@ -1,4 +1,4 @@
-/** Opens what only the support knows of: five taps within a time, counted from the first. */
+/** Opens what is hidden for the support: after five taps within a time, counted from the first one. */
 import { getDOM } from '../kit/controls/binding.ts';
 
 const TAPS = 5;

@@ -1,4 +1,4 @@
-/** Tells of the changes that the server doesn't take, and what can be done about them. */
+/** Tells the user which changes the server has refused, and what they can do about it. */
 import { CONST } from '../core/constants.ts';
 import { isRecent } from '../core/recent.ts';
 import {
@@ -17,27 +17,30 @@ import { transition } from '../kit/pages.ts';
 import { sayReason, sayRefusal, sayWhat } from '../kit/say-change.ts';
 
 const SHOW = 2;
-/** In milliseconds, without another refusal: the server takes more than half a minute for each. */
+/**
+ * In milliseconds: how long nothing must have been refused. The retries of one call take more than half a
+ * minute.
+ */
 const CALM = 2 * CONST.ONE_MINUTE;
 
-/** The server's words that the user has read since it was last calm. */
-const heard = new Set<string>();
+/** The server's reasons that the user has read since it was last calm. */
+const readReasons = new Set<string>();
 
 /**
- * Tells the user until the signal ends, each change once. What the server says again soon needs no dialog of its
- * own: it is told with the next one, or together with others as soon as it is calm.
+ * Shows each refused change once, until the signal closings. If a change is refused for a reason that the user
+ * has just read, it gets no dialog of its own: it is shown with the next new one, or once it is calm.
  */
 export function tellRefusals(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** When the server has refused something last, or the user has heard of it. */
+  /** When the server last refused something, or the user last read of it. */
   let lastTrouble = 0;
-  let knowsThatNoneIsTaken = false;
+  let knowsServerDeclines = false;
 
   async function tellNew(): Promise<void> {
-    // Another window may be the one that they look at.
+    // The user may be looking at another window.
     if (signal.aborted || document.hidden) return;
-    // In a pocket no timer runs.
-    if (!isRecent(lastTrouble, CALM)) heard.clear();
+    // Timers don't run while the phone is in a pocket.
+    if (!isRecent(lastTrouble, CALM)) readReasons.clear();
     const calls = await getUnseenRefusals();
     if (calls.every((call) => mayWait(call, calls))) return;
     await tellUnseen();
@@ -46,7 +49,9 @@ export function tellRefusals(signal: AbortSignal): void {
     await tellNew();
   }
 
-  /** Begins anew with each trouble, and not when the user takes the phone out: many do so all the time. */
+  /**
+   * Starts again with each refusal, but not whenever the user takes the phone out: some do so all the time.
+   */
   function waitForCalm(): void {
     clearTimeout(timer);
     timer = setTimeout(tellWaiting, CALM);
@@ -54,42 +59,42 @@ export function tellRefusals(signal: AbortSignal): void {
   }
 
   function tellWaiting(): void {
-    heard.clear();
+    readReasons.clear();
     void tellNew();
   }
 
-  async function tellThatNoneIsTaken(): Promise<void> {
-    // Who synchronizes on demand hears of it at the end of a refresh.
-    if (knowsThatNoneIsTaken || document.hidden || getPMO().syncMode === 'ON-DEMAND') return;
-    knowsThatNoneIsTaken = true;
+  async function tellServerDeclines(): Promise<void> {
+    // In ON-DEMAND mode the user is told at the end of a refresh.
+    if (knowsServerDeclines || document.hidden || getPMO().syncMode === 'ON-DEMAND') return;
+    knowsServerDeclines = true;
     await nalert(STRINGS.TAKES_NONE);
   }
 
-  onQueue((news) => {
-    const { type } = news;
-    // Whoever has something sent once more wants to know what comes of it.
-    if (type === 'kept' && news.isAgain) heard.clear();
+  onQueue((event) => {
+    const { type } = event;
+    // The user has sent a change once more, and wants to know what comes of it.
+    if (type === 'kept' && event.isAgain) readReasons.clear();
     if (type === 'refused') {
       void tellNew();
       waitForCalm();
     }
-    if (type === 'declined') void tellThatNoneIsTaken();
-    if (type === 'sent') knowsThatNoneIsTaken = false;
+    if (type === 'declined') void tellServerDeclines();
+    if (type === 'sent') knowsServerDeclines = false;
   }, signal);
   document.addEventListener('visibilitychange', () => void tellNew(), { signal });
   signal.addEventListener('abort', () => {
     clearTimeout(timer);
-    heard.clear();
+    readReasons.clear();
   });
   void tellNew();
 }
 
-/** Whoever leaves hears first of all that still waits for a calm moment. */
+/** Before a log-out: also shows those that would wait until it is calm. */
 export async function tellAllRefusals(): Promise<void> {
   while (await tellUnseen());
 }
 
-/** Whether there was anything to tell. */
+/** Answers whether there was anything to show. */
 const tellUnseen = singleFlight(async () => {
   const signal = stay();
   const unseen = await getUnseenRefusals();
@@ -97,21 +102,21 @@ const tellUnseen = singleFlight(async () => {
   if (calls.length === 0) return false;
   const answer = await confirm(inWords(calls), STRINGS.LATER_SHOW_BUTTONS);
   if (signal.aborted) return false;
-  for (const call of calls) if (!call.isLost) heard.add(sayReason(call));
+  for (const call of calls) if (!call.isLost) readReasons.add(sayReason(call));
   await markRefusalsSeen(calls);
   if (answer === SHOW) await transition('pageQueueList');
   return true;
 });
 
-/** Whoever takes a record or a week for over hears at once that it isn't. */
+/** False for a refused closing or week: the user must hear at once that it is open again. */
 function mayWait(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): boolean {
   const { dependsOnReqId = call.reqId } = call;
   const group = calls.filter(
     (one) => one.reqId === dependsOnReqId || one.dependsOnReqId === dependsOnReqId,
   );
-  const isOver = (one: RefusedCallInfo) =>
+  const isClosing = (one: RefusedCallInfo) =>
     closesRecord(one.call) || (one.dependsOnReqId && one.call?.dependsOn);
-  return !call.isLost && !group.some(isOver) && heard.has(sayReason(call));
+  return !call.isLost && !group.some(isClosing) && readReasons.has(sayReason(call));
 }
 
 function inWords(calls: readonly RefusedCallInfo[]): string {
@@ -120,20 +125,22 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     : [STRINGS.REFUSED, STRINGS.REFUSED_STAYS];
   const lines = calls.flatMap((call) => {
     if (call.dependsOnReqId) return [];
-    const all = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
-    // Of a record that the server doesn't have there is nothing to go on with.
-    const ends = call.creates ? [] : all.filter((one) => closesRecord(one.call));
-    const others = all.length - ends.length;
+    const dependents = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
+    // A refused new record doesn't exist on the server, so it isn't open there again.
+    const closings = call.creates ? [] : dependents.filter((one) => closesRecord(one.call));
+    const others = dependents.length - closings.length;
     return [
       sayRefusal(call),
-      ...ends.map((end) => `${sayWhat(end)} waits for that: ${end.subject} is open again.`),
+      ...closings.map(
+        (closing) => `${sayWhat(closing)} waits for that: ${closing.subject} is open again.`,
+      ),
       ...(others > 0 ? [sayOthers(others)] : []),
     ];
   });
   return [what, ...lines, '', next].join('\n');
 }
 
-/** What was done with a new record goes its way. */
+/** Dependents are sent or deleted together with the change that they depend on. */
 export function sayOthers(count: number): string {
   return count === 1 ? '1 more change goes with it.' : `${count} more changes go with it.`;
 }

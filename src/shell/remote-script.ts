@@ -2,10 +2,10 @@
 import { CONST } from '../core/constants.ts';
 import type { RemoteScript } from '../core/session/config.ts';
 
-let hasCome = false;
+let hasRun = false;
 let policy: Pick<TrustedTypePolicy, 'createScriptURL'> | undefined;
 
-/** Runs it once it has come, over https only, and only when it matches its digest where it has one. */
+/** Loads a script over https and runs it. If it has a digest, it must match. */
 export function runScript(id: string, { script, digest }: RemoteScript): Promise<void> {
   const element = document.createElement('script');
   element.id = id;
@@ -21,7 +21,7 @@ export function runScript(id: string, { script, digest }: RemoteScript): Promise
   document.head.append(element);
   return new Promise((resolve, reject) => {
     element.onload = () => {
-      hasCome = true;
+      hasRun = true;
       resolve();
     };
     element.onerror = () => reject(new Error(`${script} could not be loaded.`));
@@ -29,15 +29,15 @@ export function runScript(id: string, { script, digest }: RemoteScript): Promise
 }
 
 /**
- * What runs already can't be stopped, and would watch the next user, whose organization may not allow it:
- * the page starts anew. What the log-out still has to tell the server gets some time before that.
+ * Reloads the page if a script has run, since it can't be stopped and the next user's organization may not
+ * allow it. `pending` is what the log-out still has to send; it gets some time before that.
  */
-export async function leaveScriptsBehind(told?: Promise<unknown>): Promise<void> {
-  if (!hasCome) return;
+export async function leaveScriptsBehind(pending?: Promise<unknown>): Promise<void> {
+  if (!hasRun) return;
   // What the next user types now would be lost.
   document.body.inert = true;
   try {
-    await Promise.race([told, new Promise((resolve) => setTimeout(resolve, CONST.TEN_SECONDS))]);
+    await Promise.race([pending, new Promise((resolve) => setTimeout(resolve, CONST.TEN_SECONDS))]);
   } finally {
     location.reload();
   }

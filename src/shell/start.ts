@@ -1,4 +1,4 @@
-/** Makes the shell's pages known and brings the user to the first one. */
+/** Registers the shell's pages and shows the first one: the log-in page or the main menu. */
 import { nalert } from '../core/strings/alerts.ts';
 import { loadConfig } from '../core/session/config.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';

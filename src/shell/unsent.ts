@@ -1,4 +1,4 @@
-/** How much of the user's work waits on this device. */
+/** Shows how much of the user's work is not sent yet. */
 import { CONST } from '../core/constants.ts';
 import { modes, onMode } from '../core/modes.ts';
 import { onQueue } from '../core/queue/queue.ts';
@@ -16,7 +16,7 @@ export function sayUnsent(count: number): string {
 
 const isOnDemand = () => getPMO().syncMode === 'ON-DEMAND';
 
-/** For whoever leaves while it waits. */
+/** For a user who logs out. */
 export function sayKept(count: number): readonly string[] {
   if (count === 0) return [];
   const next = isOnDemand() ? 'You can send it' : 'It goes out';
@@ -28,10 +28,10 @@ export function sayKept(count: number): readonly string[] {
 
 const sendAll = () => checkForServerUpdates('all', { upAndDown: true });
 
-/** Keeps it in sight until the signal ends. What is sent within a second is not worth a word. */
+/** Shows the unsent work below the page until the signal ends, except for what is sent within a second. */
 export function showUnsent(signal: AbortSignal): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Who has seen their changes wait without a network hears when the last one is sent. */
+  /** Whether the user has seen changes wait without a network: they are told when the last one is sent. */
   let isAwaited = false;
   const draw = async () => {
     timer = undefined;

@@ -27,7 +27,9 @@ export function dayOf({ dateCreated }: Dated, now: number): string {
   return day ? getDisplayDate(new Date(now), day) : 'EARLIER';
 }
 
-/** What a row says of any record that it leads to; `about` is where it is, or who has written. */
+/**
+ * What all rows have in common, whatever their module. `about` is the record's building, or who has written.
+ */
 export function rowOf(
   module: ModuleName,
   id: string,
@@ -39,7 +41,7 @@ export function rowOf(
   const created = parseQorDate(dateCreated);
   return {
     sign: tile.icon,
-    // A column of its own would squeeze what may be a long title.
+    // In a column of its own the time would leave less room for the title.
     lines: [[about, created && unbroken(formatTime(created))].filter(Boolean).join('\u00a0· ')],
     badges: props.unsentBadges(keysOf(records!.key, { serviceRequestId: id, externalMapping: '' })),
     open: () => open(module, id),

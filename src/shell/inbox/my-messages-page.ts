@@ -1,4 +1,4 @@
-/** What others have written to the user about their records and the user hasn't read yet. */
+/** The user's unread messages about records. */
 import { tryStore } from '../../core/store/try-store.ts';
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
@@ -29,7 +29,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
       none: 'No new messages',
       canGrow: () => true,
       rows: myMessages,
-      // No refresh brings them.
+      // In ON-DEMAND mode no refresh would fetch them.
       renew: () => renewList(myMessages.key, loadMyMessages, { isAskedFor: true }),
       controls: offer,
       arrange: newestFirst,
@@ -43,7 +43,7 @@ export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): 
           ...record,
           title: message.subject,
           async open() {
-            // Who taps another one meanwhile hasn't read this one.
+            // If the user taps another message meanwhile, they haven't read this one.
             if ((await record.open()) !== 'not now') await tryStore(markSeen(message));
           },
         });

@@ -1,4 +1,7 @@
-/** The messages to the user about records. One that they have opened is read, here at once and soon on the server. */
+/**
+ * The messages to the user about records. Opening a message marks it as read, on the device at once and on
+ * the server through the queue.
+ */
 import { makeCall } from '../../core/queue/queue.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
@@ -28,7 +31,7 @@ export const myMessages = {
   get keys(): readonly string[] {
     return [stored.key];
   },
-  /** Those not yet read whose records the client can open; undefined while there never were any. */
+  /** The unread messages whose records the client can open; undefined if they were never loaded. */
   async read(): Promise<readonly Message[] | undefined> {
     const messages = await stored.read();
     return messages?.data.filter(({ seen, objectType }) => {
@@ -43,13 +46,13 @@ export async function markSeen(message: Message): Promise<void> {
     { subTT: 'UpdateFeedMsg', fsbmt: 'doDeleteMessage', fmprids: message.id, tz: Date.now() },
     { module_name: 'global', touches: `message ${message.id}` },
   );
-  const step = stored.updateOp(
+  const op = stored.updateOp(
     (messages) =>
       messages && {
         data: messages.data.map((one) => (one.id === message.id ? { ...one, seen: true } : one)),
       },
   );
-  await makeCall(call, [step]);
+  await makeCall(call, [op]);
 }
 
 export async function loadMyMessages(run: Run): Promise<void> {

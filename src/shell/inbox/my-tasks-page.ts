@@ -49,7 +49,7 @@ const TYPES = Object.keys(KINDS) as (keyof typeof KINDS)[];
 type Filters = Readonly<Record<(typeof KINDS)[keyof typeof KINDS]['filter'], boolean>>;
 
 const ALL: Filters = { loadWOs: true, loadPMs: true, loadInsp: true };
-const kept = new Stored<Filters>(
+const storedFilters = new Stored<Filters>(
   () => `myTasksFilterState${getPMO().id}`,
   (json) => ({ ...ALL, ...record(json) }),
   ALL,
@@ -58,7 +58,7 @@ const kept = new Stored<Filters>(
 export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promise<void> {
   const [content, spinner] = [getDOM('myTasksContent'), getDOM('loadingMyTasks')];
   const types = TYPES.filter((type) => isOpenable(TASK_MODULES[type]));
-  let filters = await kept.read();
+  let filters = await storedFilters.read();
   // With one kind alone there is nothing to choose.
   const mayChoose = types.length > 1;
   const isWanted = ({ objectType }: MyTask) => !mayChoose || filters[KINDS[objectType].filter];
@@ -66,7 +66,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
   function choose(changes: Partial<Filters>, redraw: () => void): void {
     filters = { ...filters, ...changes };
     redraw();
-    void tryStore(kept.write(filters));
+    void tryStore(storedFilters.write(filters));
   }
 
   await showList(
@@ -75,7 +75,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       noun: 'tasks',
       canGrow: () => true,
       rows: myTasks,
-      // No refresh brings them.
+      // In ON-DEMAND mode no refresh would fetch them.
       renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),
       controls: (redraw) =>
         mayChoose ? choices(types, filters, (changes) => choose(changes, redraw)) : nothing,

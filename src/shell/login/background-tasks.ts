@@ -14,8 +14,9 @@ import { loadMissingBuildings } from '../../buildings/missing.ts';
 import { identifyUser } from '../analytics.ts';
 
 /**
- * What accompanies a user from the main menu on. Each ends with the signal, and leaves nothing of
- * theirs behind; `logIn` answers whether the server has let them in once more.
+ * Tasks that run while a user is logged in, from the main menu on. Each stops when the signal ends, and
+ * cleans up what the next user must not find. `logIn` logs in again, and answers whether the server has
+ * accepted it.
  */
 export const BACKGROUND_TASKS: readonly ((
   signal: AbortSignal,

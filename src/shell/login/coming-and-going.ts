@@ -1,6 +1,6 @@
 /**
- * How a user's stay begins and ends. Whoever has logged in on this device before is inside at once;
- * the server's word follows when it can be reached, and until then nothing of theirs is sent.
+ * Log-in and log-out. A user who has logged in on this device before gets in at once. The server is asked as
+ * soon as it can be reached, and nothing of theirs is sent before it has accepted them.
  */
 import { nalert } from '../../core/strings/alerts.ts';
 import { logError } from '../../core/errors.ts';
@@ -44,16 +44,16 @@ import { callLogin, LoginRefused } from './login-call.ts';
 import { homeOf, keepHome, switchHome } from './server-data.ts';
 import { regainServer } from './regain-server.ts';
 
-/** The device has one user at a time: whoever comes in or goes out in one window does so in all. */
+/** The device has one user at a time: a log-in or log-out in one window applies to all windows. */
 const windows = new BroadcastChannel('user');
 windows.addEventListener('message', ({ data: owner }) => {
   if (owner === ownerOf(getPMO())) return;
-  // What is left goes out from the other window, or waits for its author.
+  // Unsent changes are sent by the other window, or wait until their author logs in again.
   clearQueueUser();
   if (!stay().aborted) void leave().then(() => leaveScriptsBehind());
 });
 
-/** Brings in a user whose login the server has just accepted. */
+/** Lets a user in after the server has accepted their log-in. */
 export async function admit(credentials: Credentials): Promise<void> {
   await switchHome(getPMO().home);
   await keepHome(credentials.user, getPMO());
@@ -61,7 +61,9 @@ export async function admit(credentials: Credentials): Promise<void> {
   await enter(credentials, true);
 }
 
-/** Brings in the user of the held session, with or without the server's word. */
+/**
+ * Lets in the user of the current session. `isAccepted` says whether the server has accepted them already.
+ */
 export async function enter(credentials: Credentials, isAccepted: boolean): Promise<void> {
   const signal = beginStay();
   signal.addEventListener('abort', clearScreen);
@@ -83,7 +85,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   ]);
   if (signal.aborted) return;
   synchronize();
-  // Whoever has their work on this device is at the menu before anything else begins.
+  // If the user's data is on this device, they see the menu before anything else begins.
   const isWaiting = isWatched(load);
   if (!isWaiting) await openMenu();
   const [{ BACKGROUND_TASKS }] = await Promise.all([
@@ -108,7 +110,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   if (signal.aborted) return;
   if (!mayEnter) return leave();
   if (isWaiting) await openMenu();
-  // From now on there is something to lose.
+  // From now on there is data that the browser should not evict.
   void exec('DataStorage', 'persist', []);
   if (signal.aborted) return;
   for (const begin of BACKGROUND_TASKS) void begin(signal, askForAcceptance);
@@ -119,18 +121,21 @@ async function openMenu(): Promise<void> {
   await painted();
 }
 
-/** What one user was asked or told, or has open above a page, is not for the next. */
+/** The next user must not see messages, questions and dialogs of the last one. */
 function clearScreen(): void {
   clearMessage();
   void exec('Dialogs', 'dismiss', [true]);
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
 }
 
-/** Ends the stay on this device and, as soon as it can be told, on the server. Who didn't ask for it hears `why`. */
+/**
+ * Logs out on this device at once, and on the server through the queue. A user who didn't ask for it is told
+ * `why`.
+ */
 export async function logOut(why = ''): Promise<void> {
-  // Another window has been faster, and somebody else may be in already.
+  // Another window may have logged out first, and somebody else may be in already.
   if (stay().aborted) return;
-  // Where there is no room for it, the next log-in pauses the clock.
+  // If there is no room to store this, the next log-in pauses the clock.
   const paused = tryStore(commit(pause())).catch(logError);
   endStay();
   await paused;
@@ -153,46 +158,46 @@ async function leave(): Promise<void> {
   await resetTo('pageLogin');
 }
 
-/** The token is needed as long as something of the user's waits to be sent. */
+/** Forgets the token, unless the user's unsent changes still need it. */
 async function forgetSession(): Promise<void> {
   const owner = ownerOf(getPMO());
   if ((await countUnsent()) > 0 || (await openNetwork(() => hasCalls(true)))) return;
   if (stay().aborted && ownerOf(getPMO()) === owner) await forgetToken();
 }
 
-/** Logs in once more; a no of the server's ends the stay. */
+/** Logs in again. If the server refuses, the user is logged out. */
 async function renewSession(entered: Credentials, signal: AbortSignal): Promise<boolean> {
   try {
     // Another window may have logged them in since, with a newer password.
     const kept = await storedCredentials();
     const credentials = kept?.owner === ownerOf(getPMO()) ? kept : entered;
     const reply = await callLogin(credentials, signal);
-    const known = await homeOf(credentials.user, reply);
+    const knownHome = await homeOf(credentials.user, reply);
     signal.throwIfAborted();
     const before = getPMO();
-    // The agreement may have been given here and not be sent yet.
+    // The user may have given the agreement on this device, and it may not be sent yet.
     const hasGeolocationAgreement =
       before.hasGeolocationAgreement || flag(reply['hasGeolocationAgreement']);
-    const home = id(reply['pmoId']) === before.pmoId ? before.home : known;
+    const home = id(reply['pmoId']) === before.pmoId ? before.home : knownHome;
     const session = await setPMO({ ...reply, hasGeolocationAgreement }, home);
     await keepHome(credentials.user, session);
     if (ownerOf(session) === ownerOf(before)) {
       void loadNewRights(before);
       return true;
     }
-    // Their account was made anew.
+    // The user's account was created anew, with another id.
     void admit(credentials);
     return false;
   } catch (error) {
     if (signal.aborted || error instanceof RequestFailure) return false;
     if (!(error instanceof LoginRefused)) throw error;
-    // A server in trouble says no to anybody.
+    // A server with a fault may refuse everybody.
     if ((await isServerDown()) || signal.aborted) return false;
-    const left = [
+    const warnings = [
       ...sayKept(await countUnsent()),
       ...(isClockRunning() ? [STRINGS.CLOCK_PAUSED] : []),
     ];
-    await logOut([error.message, ...left].join('\n'));
+    await logOut([error.message, ...warnings].join('\n'));
     return false;
   }
 }

@@ -24,11 +24,14 @@ export async function storedCredentials(): Promise<Kept | undefined> {
   return user ? { user, password: text(kept['password']), owner: text(kept['owner']) } : undefined;
 }
 
-/** The user of the held session has logged in with these. On a full disk they log in anew at the next start. */
+/**
+ * Stores the credentials that have opened the current session. On a full disk the user must log in again at
+ * the next start.
+ */
 export async function keepCredentials({ user, password }: Credentials): Promise<void> {
   const kept: Kept = { user, password, owner: ownerOf(getPMO()) };
   const keeping = exec('Vault', 'setSecret', ['lastUser', JSON.stringify(kept)]);
-  // Those of somebody else must not stay in their place.
+  // An earlier user's credentials must not stay.
   if (!(await tryStore(keeping))) await forgetCredentials();
 }
 
@@ -36,7 +39,7 @@ export async function forgetCredentials(): Promise<void> {
   await exec('Vault', 'setSecret', ['lastUser', '']);
 }
 
-/** Holds the session again that these credentials have opened; false when it isn't on this device. */
+/** Restores the session that these credentials have opened; false if it isn't on this device. */
 export async function restoreSession({ owner }: Kept): Promise<boolean> {
   if ((await refreshPMO()) && ownerOf(getPMO()) === owner) return true;
   clearPMO();

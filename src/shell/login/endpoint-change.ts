@@ -1,4 +1,4 @@
-/** Points the client at another of the maker's servers. Only the support knows how to get here. */
+/** Lets the support choose another server, after five taps on the version. */
 import { render } from 'lit-html';
 import { config } from '../../core/session/config.ts';
 import { CONST } from '../../core/constants.ts';
@@ -36,7 +36,7 @@ export function bindEndpointChange(): void {
   });
 }
 
-/** What opened the old server must not be tried at the new one. */
+/** Forgets the credentials for the old server, since they must not be sent to the new one. */
 async function changeEndpoint(address: string): Promise<void> {
   if (address !== currentServer() && (await storedCredentials())) {
     await forgetCredentials();

@@ -1,13 +1,13 @@
 /**
- * What earlier users have left unsent. It goes out under their own name, with the session that the
- * last of them had, before somebody else comes in; what can't go waits for its author.
+ * Unsent changes of earlier users. Before somebody else gets in, they are sent under their author's name,
+ * with the last session on this device. What can't be sent waits until its author logs in again.
  */
 import { flushOldUser, getOldUsers } from '../../core/queue/user-switch.ts';
 import { forgetToken, refreshPMO } from '../../core/session/session.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { openNetwork } from '../../sync/on-demand/mode.ts';
 
-/** Answers the login name of one whose changes still wait. */
+/** Answers the login name of another user whose changes still wait, if there is one. */
 export async function sendLeftovers(
   login: string,
   showFlushing: (isFlushing: boolean) => void,
@@ -22,7 +22,8 @@ async function sendWithLastSession(
 ): Promise<void> {
   const isOfOther = (await getOldUsers(login, 'last')).length > 0;
   showFlushing(isOfOther);
-  // Without changes only a log-out may wait. One's own changes hold nobody back, and may be kept back.
+  // The user needn't wait for their own changes, which ON-DEMAND mode may hold back. If there are no changes
+  // at all, a log-out may still wait.
   if (isOfOther || (await countUnsent()) === 0) await openNetwork(flushOldUser);
   showFlushing(false);
   if ((await countUnsent()) === 0) await forgetToken();

@@ -1,4 +1,4 @@
-/** The user's own log-out: first whatever can be sent goes out, and they hear what can't. */
+/** The log-out that the user asks for. It sends what can be sent first, and tells them what can't. */
 import { agrees } from '../../core/strings/alerts.ts';
 import { CONST } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
@@ -22,9 +22,9 @@ export async function askToLogOut(): Promise<void> {
     new Promise((resolve) => setTimeout(resolve, PATIENCE)),
   ]);
   await tellAllRefusals();
-  // Who has gone on working meanwhile is not thrown out of it.
+  // The user may have gone on working meanwhile.
   if (currentPage() !== 'pageMenu') return;
-  // The switch that shuts out the network goes with the user.
+  // The log-out ends offline mode, so only a missing network keeps the user from logging in again.
   const staysOut = !isOnline() && !modes.emulatedOffline;
   const warnings = [
     ...sayKept(await countUnsent()),

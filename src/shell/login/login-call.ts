@@ -1,4 +1,7 @@
-/** Asks the server to let a user in. Its answer is a yes, a no with its reason, or no answer at all. */
+/**
+ * The log-in request. Throws `LoginRefused` if the server refuses, and `RequestFailure` if it gives no
+ * answer.
+ */
 import { CONST, VERSION } from '../../core/constants.ts';
 import { encode, getUrlBase } from '../../core/requests/builders.ts';
 import { exchange } from '../../core/requests/exchange.ts';
@@ -13,20 +16,20 @@ import { exec } from '../../device/bridge.ts';
 import { readDeviceId } from '../notifications/subscription.ts';
 import type { Credentials } from './credentials.ts';
 
-/** The server's no; the message is what it tells the user. */
+/** The server has refused the log-in. The message is for the user. */
 export class LoginRefused extends Error {}
 
 export async function callLogin(
   { user, password }: Credentials,
   signal?: AbortSignal,
 ): Promise<Fields> {
-  // Always at the same door: only there is it known where an organization has moved.
+  // Only the default server knows where an organization has moved, so it is always asked first.
   const url = `${getUrlBase(defaultEndpoint())}login`;
   const [{ platform, osVersion, model, uid }, deviceId] = await Promise.all([
     exec('Device', 'facts', []),
     readDeviceId(),
   ]);
-  // The door may be another server: what it answers says nothing of the one that is worked with.
+  // That may not be the user's own server, so its answer doesn't count for whether the client is online.
   const reply = await exchange(
     {
       method: 'POST',
@@ -55,7 +58,7 @@ export async function callLogin(
   throw new LoginRefused(reason || text(message) || STRINGS.LOGIN_ERROR_TRY_AGAIN);
 }
 
-/** An error page is no answer, nor is a yes that doesn't say whom the server has let in. */
+/** Throws for an error page, and for a success that doesn't say which user has logged in. */
 export function readLoginReply(reply: string): Fields {
   const fields = record(parse(reply));
   const isNobody = (id(fields['userId']) || NOBODY) === NOBODY;

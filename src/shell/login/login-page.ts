@@ -1,4 +1,4 @@
-/** The first page that a user ever sees. */
+/** The log-in page, with the ways to reach the support. */
 import { html, render } from 'lit-html';
 import { nalert } from '../../core/strings/alerts.ts';
 import { config } from '../../core/session/config.ts';
@@ -43,7 +43,9 @@ export function pageLoginLoaded(): void {
   });
 }
 
-/** The fields hold the last login until it ends: after a load that failed one tap is enough. */
+/**
+ * Fills in the stored credentials, which last until the log-out: after a failed load, one tap tries again.
+ */
 export async function pageLoginShown(): Promise<void> {
   const { user, password } = fields();
   user.value = '';
@@ -73,7 +75,7 @@ async function attemptLogin(): Promise<void> {
   }
 }
 
-/** Once, and only where a store is what keeps the client current. */
+/** Shown once, and only if an app store updates the client. */
 async function remindOfUpdates(): Promise<void> {
   const { platform, fromStore } = await exec('Device', 'facts', []);
   if (platform !== 'android' || !fromStore || (await getKV('isAutoUpdatesShown'))) return;

@@ -1,4 +1,6 @@
-/** The ways into the client: with a name and a password, or with those of the last login here. */
+/**
+ * Logs in a user: with the name and password that they type, or with those of the last log-in on this device.
+ */
 import { nalert } from '../../core/strings/alerts.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { probeServer } from '../../core/requests/online.ts';
@@ -18,29 +20,32 @@ import { homeOf } from './server-data.ts';
 import { callLogin, LoginRefused } from './login-call.ts';
 import { admit, enter } from './coming-and-going.ts';
 
-/** Holds the session of the last login again; undefined when nobody is logged in here. */
+/** Restores the session of the last log-in; undefined if nobody is logged in here. */
 export async function lastLogin(): Promise<Credentials | undefined> {
   const kept = await storedCredentials();
   return kept && (await restoreSession(kept)) ? kept : undefined;
 }
 
-/** Goes in with it, without waiting for the server. */
+/** Lets in the user of the last log-in without waiting for the server; false if there is none. */
 export async function logInAgain(): Promise<boolean> {
   const last = await lastLogin();
   if (last) await enter(last, false);
   return last !== undefined;
 }
 
-/** What the user types needs the server's word. Fails with the reason when there is none, or a no. */
+/**
+ * Logs in with what the user has typed, which the server has to accept. Throws if it refuses or doesn't
+ * answer.
+ */
 export async function logIn(
   typed: Credentials,
   showFlushing: (isFlushing: boolean) => void,
 ): Promise<void> {
-  // Where the settings can't be reached, nobody could switch the network on again.
+  // The log-in page has no switch to end offline mode.
   if (modes.emulatedOffline) await resetSwitches();
-  // Asked is the server where they log in, not that of whoever was here last.
+  // Otherwise the request would go to the last user's server.
   clearPMO();
-  // Any answer will do: nobody is logged in yet whom it could know.
+  // Any answer shows that the network works, even that nobody is logged in.
   if ((await probeServer()) === 'no network') throw new RequestFailure('offline');
   const kept = await storedCredentials();
   if (kept?.user === typed.user && kept.password === typed.password && (await logInAgain())) return;

@@ -1,6 +1,6 @@
 /**
- * Gets back to a server that answers, but not as it should, or no more: it may not know the
- * session, and an organization may have moved. Where the user logs in they know.
+ * Logs in again when the server can't be reached or answers with errors: the session may have ended, or the
+ * organization may have moved to another server. The log-in finds out.
  */
 import { CONST } from '../../core/constants.ts';
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
@@ -10,13 +10,13 @@ import { BETWEEN_LOGINS } from '../../core/queue/access.ts';
 import { isOnline, probeServer, onOnline, setReconnect } from '../../core/requests/online.ts';
 import { isAnswer, type Verdict } from '../../core/requests/verdict.ts';
 
-/** Until the signal ends. `logIn` answers whether the server has let the user in. */
+/** Works until the signal ends. `logIn` answers whether the server has accepted the user. */
 export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal): void {
   let lostSince = 0;
-  /** The last log-in, and why there was one. */
+  /** The last log-in, and what the server had answered before it. */
   let last: { readonly at: number; readonly verdict: Verdict } | undefined;
 
-  const look = singleFlight(async () => {
+  const reconnect = singleFlight(async () => {
     if (isOnline()) return;
     const verdict = await probeServer();
     if (isAnswer(verdict)) return;
@@ -30,8 +30,8 @@ export function regainServer(logIn: () => Promise<boolean>, signal: AbortSignal)
   onOnline((online) => {
     if (online) return;
     lostSince = Date.now();
-    void look();
+    void reconnect();
   }, signal);
-  pollUntilAborted(look, signal);
-  setReconnect(look, signal);
+  pollUntilAborted(reconnect, signal);
+  setReconnect(reconnect, signal);
 }

@@ -1,10 +1,10 @@
 /**
- * What is stored belongs to one server: at another one the same user id is somebody else. Whoever
- * logs in there starts with empty lists; what belongs to the first server is put aside, unsent work
- * with it, and is there again after the next login at that server.
+ * Keeps the data of different servers apart, since the same user id is another person on each of them.
+ * Whoever logs in at another server starts with empty lists. The data of the first server, unsent work
+ * included, is set aside until the next log-in there.
  *
- * An organization that moves takes all this along: its users keep the home that they had, and who is
- * new among them shares it.
+ * A user's data belongs to their home, the server where they first logged in. If their organization moves to
+ * another server, they keep this home, and new users of the organization get it, too.
  */
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -24,16 +24,16 @@ const homes = new Stored<Readonly<Record<string, string>>>(
   {},
 );
 
-/** By the server where they log in, which never moves. With another organization they are somebody else. */
+/** Names a user by the server where they log in, which never changes, and by their organization. */
 const account = (login: string, { pmoId }: Session) => `${olderAccount(login)} of ${pmoId}`;
-/** As earlier releases kept it. */
+/** The name under which earlier releases have stored the user. */
 const olderAccount = (login: string) => `${defaultEndpoint().endpoint} ${login.toLowerCase()}`;
-/** By the server where it is now. */
+/** Names an organization by its id and its present server. */
 const organization = (session: Session) => organizationAt(session) + session.endpoint;
-/** Its name begins so, wherever it is. */
+/** How the organization's name begins, whatever its server. */
 const organizationAt = ({ pmoId }: Session) => `organization ${pmoId} at `;
 
-/** Undefined for a user who is new here, as all their colleagues are. */
+/** Undefined if neither the user nor a colleague has logged in on this device before. */
 export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
   const all = await homes.read();
   const session = decodeSession(reply, defaultEndpoint(), '');
@@ -44,7 +44,7 @@ export async function homeOf(login: string, reply: Fields): Promise<string | und
   return all[account(login, session)] ?? (isSameOrganization ? older : all[organization(session)]);
 }
 
-/** Once the user of the held session has logged in under this name. */
+/** Stores the home of the current session's user, who has logged in under this name. */
 export async function keepHome(login: string, session: Session): Promise<void> {
   const { home } = session;
   const [user, theirs] = [account(login, session), organization(session)];
@@ -55,11 +55,11 @@ export async function keepHome(login: string, session: Session): Promise<void> {
   );
 }
 
-/** The server whose values are in use. */
+/** The key of the home whose values are in use. */
 const IN_USE = 'openServer';
 const ASIDE = 'aside ';
 
-/** What belongs to the device, whatever the server. */
+/** Keys that belong to the device, whatever the server. */
 const SHARED: ReadonlySet<string> = new Set([
   IN_USE,
   'homes',
@@ -72,7 +72,7 @@ const SHARED: ReadonlySet<string> = new Set([
   ...SETTINGS,
 ]);
 
-/** Puts the values of this home in the place of all others. */
+/** Sets the current values aside and restores those of this home. */
 export async function switchHome(home: string): Promise<void> {
   const moved = await transact(VALUES, 'readwrite', async (transaction) => {
     const values = transaction.objectStore('values');
@@ -81,17 +81,17 @@ export async function switchHome(home: string): Promise<void> {
     await values.put(home, IN_USE);
     if (before === undefined) return [];
 
-    // What comes back may be old: it is read anew.
+    // Restored data may be old. Without change codes it is fetched again.
     await transaction.objectStore('codes').clear();
-    const coming = `${ASIDE}${home} `;
+    const prefix = `${ASIDE}${home} `;
     const [keys, texts] = await Promise.all([values.getAllKeys(), values.getAll()]);
     const moves = keys.flatMap((from, index) => {
       const text = texts[index]!;
-      if (from.startsWith(coming)) return { from, to: from.slice(coming.length), text };
+      if (from.startsWith(prefix)) return { from, to: from.slice(prefix.length), text };
       if (SHARED.has(from) || from.startsWith(ASIDE)) return [];
       return { from, to: `${ASIDE}${before} ${from}`, text };
     });
-    // All are taken out first: what comes may have the key of what goes.
+    // All are deleted first, since a restored value may have the key of one that is set aside.
     await Promise.all(moves.map(({ from }) => values.delete(from)));
     await Promise.all(moves.map(({ to, text }) => values.put(text, to)));
     return moves.flatMap(({ from, to }) => [from, to]);

@@ -1,4 +1,4 @@
-/** The way to what the client has done, is doing and could not do. */
+/** Leads to the queue and to the logs of requests and failed loads. */
 import { bindEvent } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import markup from './activities-page.html?raw';

@@ -1,4 +1,4 @@
-/** One logged request and what the server said to it. */
+/** One logged request and the server's reply. */
 import { html, render } from 'lit-html';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
 import { getDOM } from '../../kit/controls/binding.ts';

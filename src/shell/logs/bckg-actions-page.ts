@@ -1,4 +1,4 @@
-/** What was asked of the server while Debugging was on, the newest first. */
+/** The requests that were logged while Debugging was on, the newest first. */
 import { html, render } from 'lit-html';
 import { config } from '../../core/session/config.ts';
 import { CONST } from '../../core/constants.ts';

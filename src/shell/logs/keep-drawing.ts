@@ -1,4 +1,4 @@
-/** Draws what changes by itself, now and once in every interval, until the page is left. */
+/** Draws now and after every interval, until the page is left. */
 export async function keepDrawing(
   draw: () => Promise<void>,
   interval: number,

@@ -1,4 +1,4 @@
-/** What still waits to be sent, in its order, and above it what the server has refused. */
+/** The calls that wait to be sent, in their order, and above them those that the server has refused. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
 import {
@@ -60,7 +60,7 @@ type Draw = () => Promise<void>;
 
 function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateResult {
   const leaders = calls.filter(({ dependsOnReqId }) => !dependsOnReqId);
-  // Each of the others wants a word first.
+  // The others are lost, or need an answer to a warning first.
   const ready = leaders.filter(({ reqId }) => {
     const group = withFollowers(calls, reqId);
     return !group.some(({ isLost }) => isLost) && !warningFor(group);

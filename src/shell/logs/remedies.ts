@@ -1,6 +1,6 @@
 /**
- * What can be done about a change that the server doesn't have: one that was refused is sent once more, and any
- * is deleted, with all that hangs on it.
+ * What the user can do about a change that the server doesn't have: send a refused one once more, or delete
+ * any of them together with its dependents.
  */
 import { html, nothing } from 'lit-html';
 import {
@@ -23,14 +23,14 @@ export const followersOf = <C extends QueueCallInfo>(
   { reqId }: QueueCallInfo,
 ) => calls.filter(({ dependsOnReqId }) => dependsOnReqId === reqId);
 
-/** What goes out when that is sent once more. */
+/** A refused call and its dependents, which are sent again together. */
 export const withFollowers = <C extends QueueCallInfo>(calls: readonly C[], id: string) =>
   calls.filter(({ reqId, dependsOnReqId }) => reqId === id || dependsOnReqId === id);
 
 export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
 
-/** `done` comes after the user has decided, and says whether it was deleted. */
+/** `done` is called after the user has decided, with whether the change was deleted. */
 export const remedies = (
   call: QueueCallInfo | RefusedCallInfo,
   done: (isDeleted: boolean) => unknown,
@@ -56,7 +56,10 @@ async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
   if (!warning || (await agrees(warning, STRINGS.CANCEL_SEND_BUTTONS))) await sendAgain(reqId);
 }
 
-/** What the user has to know before these go out once more; '' for nothing. */
+/**
+ * What to warn of before these calls are sent once more: a newer change would be overwritten, or something
+ * would be counted twice. '' if there is nothing.
+ */
 export function warningFor(calls: readonly RefusedCallInfo[]): string {
   const doubled = new Set(calls.filter(({ call }) => countsTwice(call)).map(sayChange));
   return [
@@ -69,13 +72,13 @@ export function warningFor(calls: readonly RefusedCallInfo[]): string {
     .join('\n\n');
 }
 
-/** Whether they wanted that. */
+/** Answers whether the user has confirmed. */
 export async function askToDelete({ reqId }: QueueCallInfo): Promise<boolean> {
   const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
-  // An end is shown with the last that it waits for, and lost with any.
+  // A closing is listed only below the last change that it depends on, but is deleted with any of them.
   const others = await countDependents(reqId);
   const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
-  const isMeant = await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS);
-  if (isMeant) await delTransact(reqId);
-  return isMeant;
+  const isConfirmed = await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS);
+  if (isConfirmed) await delTransact(reqId);
+  return isConfirmed;
 }

@@ -1,4 +1,4 @@
-/** Says in words what a logged request was for; an address that nobody has words for stands for itself. */
+/** Says in words what a logged request was for. One that has no label is shown by its address. */
 import { subjectOf } from '../../core/queue/subject.ts';
 import type { LoggedRequest } from '../../core/requests/request-log.ts';
 import { sayChange } from '../../kit/say-change.ts';
@@ -86,7 +86,7 @@ export function humanize({ url, data }: Pick<LoggedRequest, 'url' | 'data'>): st
   });
 }
 
-/** A change of the user's, as it was called while it waited; '' for what is none. */
+/** The name of a user's change, as the queue shows it; '' for other requests. */
 function sayWrite(parameters: Parameters): string {
   const { subTT, fsbmt } = parameters;
   if (!subTT || !fsbmt) return '';

@@ -1,6 +1,6 @@
 /**
- * One change that the server doesn't have: for whoever has made it first, with all that they have entered,
- * then as it is sent. It may be sent or deleted while they look at it.
+ * A change that the server doesn't have: first what its author has entered, then the request for the support.
+ * The change may be sent or deleted while this page is open.
  */
 import { html, nothing, render } from 'lit-html';
 import { CONST } from '../../core/constants.ts';
@@ -73,23 +73,23 @@ export async function pageTransactionDetailsShown({
   signal,
 }: Visit<'pageTransactionDetails'>): Promise<void> {
   const body = getDOM('transactDetailsBody');
-  /** As it was last, once it is no longer there. */
+  /** The latest state, which stays on screen after the change was sent or deleted. */
   let { call } = args;
 
   async function draw(): Promise<void> {
-    const [refused, waiting, connection] = await Promise.all([
+    const [refusedCalls, waiting, connection] = await Promise.all([
       getRefusedCalls(),
       getCalls(),
       exec('Network', 'connection', []),
     ]);
     if (signal.aborted) return;
     const isThis = ({ reqId }: QueueCallInfo) => reqId === call.reqId;
-    const no = refused.find(isThis);
-    const now = no ?? waiting.find(isThis);
-    call = now ?? call;
-    const others = now ? followersOf([...refused, ...waiting], now) : [];
-    // By itself it can't be sent.
-    const leader = refused.find(({ reqId }) => reqId === no?.dependsOnReqId);
+    const refused = refusedCalls.find(isThis);
+    const current = refused ?? waiting.find(isThis);
+    call = current ?? call;
+    const others = current ? followersOf([...refusedCalls, ...waiting], current) : [];
+    // It can only be sent with the change that it depends on.
+    const leader = refusedCalls.find(({ reqId }) => reqId === refused?.dependsOnReqId);
     const done = (isDeleted: boolean) => (isDeleted ? leave() : draw());
     render(
       html`<section class="card">
@@ -98,11 +98,12 @@ export async function pageTransactionDetailsShown({
             leader
               ? html`<p>${STRINGS.GOES_WITH}</p>
                   ${refusedRows([leader])}`
-              : no
-                ? refusal(no)
-                : html`<p>${now ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`
+              : refused
+                ? refusal(refused)
+                : html`<p>${current ? badge(WAITING) : STRINGS.WAITS_NO_MORE}</p>`
           }
-          ${entered(call)} ${followers(others)} ${now && !leader ? remedies(now, done) : nothing}
+          ${entered(call)} ${dependentRows(others)}
+          ${current && !leader ? remedies(current, done) : nothing}
         </section>
         ${technical(call, connection)}`,
       body,
@@ -119,7 +120,7 @@ const refusal = (call: RefusedCallInfo) =>
     </span>
   </p>`;
 
-/** Whole, so that it can be copied and entered again. */
+/** Everything that was entered, unabridged, so that it can be copied and entered again. */
 function entered({ call }: QueueCallInfo) {
   const photo = photoOf(call);
   const { enclosed } = call ?? {};
@@ -136,8 +137,8 @@ function entered({ call }: QueueCallInfo) {
   ];
 }
 
-/** What was entered with them may stand nowhere else, since nobody finds a record that is over. */
-const followers = (calls: readonly QueueCallInfo[]) =>
+/** The dependents, each with a link: what was entered for a closed record may be found nowhere else. */
+const dependentRows = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0
     ? html`<p>With it:</p>
         <ul class="rows">

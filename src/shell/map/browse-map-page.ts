@@ -17,11 +17,11 @@ export { markup };
 declare module '../../kit/pages.ts' {
   interface Pages {
     pageBrowseMap: {
-      /** What stands beside the record's marker. */
+      /** The text beside the record's marker. */
       readonly header: string;
-      /** Of its building; '' where the device doesn't have it. */
+      /** The address of the record's building; '' if the device doesn't have it. */
       readonly address: string;
-      /** Undefined when the record has none: then only the user's own is shown. */
+      /** Undefined if the record has none: then the map shows only the user's position. */
       readonly position: Coordinates | undefined;
     };
   }
@@ -39,7 +39,7 @@ export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): vo
   function draw(now: Coordinates | undefined): void {
     const device = now && { id: 'mapDevice', at: now, title: 'Current location' };
     map?.mark(device ? [...record, device] : record);
-    // Once both are known the user looks where they like.
+    // Once both positions are known, only the user moves the map.
     if (!isFitted) map?.fit();
     isFitted ||= now !== undefined;
     render(
@@ -54,7 +54,7 @@ export function pageBrowseMapShown({ args, signal }: Visit<'pageBrowseMap'>): vo
   draw(lastPosition());
   followPosition(draw, signal);
   onOnline((online) => {
-    // What has come of the map stays without a network.
+    // Without a network the loaded part of the map stays.
     if (online) map?.reload();
     draw(lastPosition());
   }, signal);

@@ -14,7 +14,7 @@ export interface Marker {
 
 /** Room around the markers when they are brought into sight, in pixels. */
 const MARGIN = 80;
-/** Two fingers this much further apart, or closer, make a step. */
+/** How much further apart, or closer, two fingers must be for the next zoom level. */
 const STEP = 1.5;
 
 /** `tiles` is the address of a tile with {z}, {x} and {y} in it. */
@@ -22,22 +22,22 @@ export function mapView(holder: HTMLElement, tiles: string) {
   let markers: readonly Marker[] = [];
   let center: Coordinates = { latitude: 0, longitude: 0 };
   let zoom = 1;
-  /** A tile that did not come is asked for anew with the next number. */
+  /** Part of each tile's key: the next number loads failed tiles again. */
   let attempt = 0;
-  let isLacking = false;
+  let isIncomplete = false;
   const fingers = new Map<number, Point>();
   let spread = 0;
 
-  /** Why there may be nothing to see. What has come lies over it. */
+  /** Why the map may be empty. Loaded tiles cover this text. */
   function trouble(): string {
     if (!isOnline()) return 'The map needs a network.';
-    return isLacking ? 'The map can’t be loaded now.' : '';
+    return isIncomplete ? 'The map can’t be loaded now.' : '';
   }
 
-  function miss({ target }: Event): void {
+  function hideFailed({ target }: Event): void {
     (target as HTMLElement).hidden = true;
-    if (isLacking) return;
-    isLacking = true;
+    if (isIncomplete) return;
+    isIncomplete = true;
     draw();
   }
 
@@ -60,7 +60,7 @@ export function mapView(holder: HTMLElement, tiles: string) {
               draggable="false"
               src=${address}
               .style=${at({ x, y })}
-              @error=${miss}
+              @error=${hideFailed}
             />`,
         )}
         ${markers.map(
@@ -139,7 +139,7 @@ export function mapView(holder: HTMLElement, tiles: string) {
     draw,
     reload(): void {
       attempt += 1;
-      isLacking = false;
+      isIncomplete = false;
       draw();
     },
     mark(shown: readonly Marker[]): void {

@@ -1,4 +1,4 @@
-/** Home: the modules that the user may use, and what waits on either side. */
+/** The main menu: the modules that the user may use, and what waits on the phone and on the server. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { nalert } from '../../core/strings/alerts.ts';
@@ -32,7 +32,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** What the tiles say. It stays, so that they stand still when the user comes back. */
+/** What the tiles say. It is kept, so that the tiles don't change their size when the user comes back. */
 const summaries = new Map<Tile, string>();
 let counters: Counters | undefined;
 
@@ -55,7 +55,7 @@ export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void
   if (signal.aborted) return;
 
   refreshIndicator('refreshIndicatorMenu', 'all', signal);
-  // Colleagues put codes on doors all the time.
+  // Colleagues add codes to doors all the time, and the scanner on this page needs them.
   void quietly(renewList(locationCodes.key, (run) => locationCodes.load(run)));
   onCounters((now) => {
     counters = now;
@@ -126,7 +126,7 @@ function tileFor(tile: Tile, waits: ReturnType<typeof waiting> | undefined): Tem
   </li>`;
 }
 
-/** Once for each version, also after the first login; on a full disk, as soon as that can be noted. */
+/** Shown once for each version. On a full disk it waits until that can be stored. */
 async function tellWhatIsNew(): Promise<void> {
   if ((await getKV('whatIsNewVersion')) === VERSION) return;
   if (!(await tryStore(setKV('whatIsNewVersion', VERSION)))) return;

@@ -1,6 +1,6 @@
 import { currentPage, onTransition } from '../../kit/pages.ts';
 
-/** Done once the user has reached the main menu; never when they leave before. */
+/** Resolves once the user has reached the main menu; never if they log out before. */
 export function menuShown(stay: AbortSignal): Promise<void> {
   if (currentPage() === 'pageMenu') return Promise.resolve();
   return new Promise((resolve) => {

@@ -3,10 +3,10 @@ import { menuShown } from '../menu/menu-shown.ts';
 import { askForRating } from './rating.ts';
 import { offerUpgrade } from './upgrade.ts';
 
-/** The stays whose user is still to be asked, or is being asked. */
+/** Log-ins whose user is still to be asked, or is being asked. */
 const greeted = new WeakSet<AbortSignal>();
 
-/** Once the menu is on screen: nobody is disturbed at their work. */
+/** Waits for the menu, so that nobody is disturbed at their work. */
 export async function greet(stay: AbortSignal): Promise<void> {
   if (greeted.has(stay)) return;
   greeted.add(stay);

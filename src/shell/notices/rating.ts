@@ -1,6 +1,6 @@
 /**
- * Asks who has used the client for a month to rate it in the store that it came from: once, unless
- * they want to be reminded.
+ * After a month, asks the user to rate the client in the store that it came from: once, unless they want to
+ * be reminded.
  */
 import { CONST } from '../../core/constants.ts';
 import { config } from '../../core/session/config.ts';
@@ -10,7 +10,10 @@ import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { exec } from '../../device/bridge.ts';
 
-/** Of the device, whoever uses it: the first log-in, the last "Remind me later", and whether that was enough. */
+/**
+ * They belong to the device, not to a user: the first log-in, the last "Remind me later", and whether the
+ * question is settled.
+ */
 export const RATING_KEYS = ['dateStartedApp', 'remindPressedDate', 'rateNever'] as const;
 
 const RATE = 1;

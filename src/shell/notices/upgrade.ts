@@ -1,4 +1,7 @@
-/** Offers the newer client that the server has told of at the log-in. Who wants none is left alone for a week. */
+/**
+ * Offers a newer client if the server has named one at the log-in. A user who declines isn't asked again for
+ * a week.
+ */
 import { CONST } from '../../core/constants.ts';
 import { isRecent } from '../../core/recent.ts';
 import { getPMO } from '../../core/session/session.ts';

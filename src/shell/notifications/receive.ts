@@ -1,4 +1,4 @@
-/** What becomes of a notification: a question when it comes in front of the user, and the way to its record. */
+/** Handles notifications: asks about one that arrives while the client is open, and opens its record. */
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { tryStore } from '../../core/store/try-store.ts';
@@ -27,7 +27,7 @@ export function receiveNotifications(started: Promise<void>): void {
     async (push: PushMessage) => {
       if (!push.wasTapped) {
         await started;
-        // It was for whoever has left.
+        // It was for a user who has logged out.
         if (stay().aborted) return;
         const words = text(push.message ?? push.body);
         if (!(await agrees(words))) return;
@@ -36,12 +36,12 @@ export function receiveNotifications(started: Promise<void>): void {
     },
   ]);
 
-  // A tap on a notification has started the client here.
-  const asked = new URLSearchParams(location.search);
-  const kind = asked.get('boType');
+  // The client was started by a tap on a notification.
+  const query = new URLSearchParams(location.search);
+  const kind = query.get('boType');
   if (!kind) return;
   history.replaceState(history.state, '', location.pathname);
-  show(kind, asked.get('boId') ?? '');
+  show(kind, query.get('boId') ?? '');
 }
 
 /** Opens the record of a notification; one of a kind that the client doesn't know opens nothing. */
@@ -63,7 +63,7 @@ async function tellNoAccess(name: ModuleName): Promise<void> {
   if (label) await nalert(`You have no access to ${label}. Your office can give it to you.`);
 }
 
-/** Says that the server has news of a module, and shows the module's own page. */
+/** In ON-DEMAND mode the record isn't fetched: marks its module as changed, and shows the module's page. */
 async function markChanged(name: ModuleName): Promise<void> {
   const module = moduleNamed(name)!;
   if (waiting(await refreshCounters(), module).downloads === 0) {

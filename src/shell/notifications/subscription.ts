@@ -1,6 +1,6 @@
 /**
- * Where notifications reach the user, as long as they are in. The server learns it at each log-in; so
- * it does at once when there is something new, by another log-in that nobody sees.
+ * Keeps the subscription to notifications, from the log-in to the log-out. The server learns it with each
+ * log-in request. If it changes in between, the client logs in again in the background.
  */
 import { html, nothing } from 'lit-html';
 import { Listeners } from '../../core/listeners.ts';
@@ -11,13 +11,13 @@ import { exec } from '../../device/bridge.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
 
-/** What the server was told last. */
+/** The subscription that the server has got last. */
 let deviceId = '';
 const renewed = new Listeners();
-/** Done once the last user gets none here any more. */
+/** Resolves once the last user's subscription has ended. */
 let ended: Promise<void> = Promise.resolve();
 
-/** For the log-in that is about to go out. */
+/** For a log-in request that is about to be sent. */
 export async function readDeviceId(): Promise<string> {
   deviceId = await exec('Push', 'subscription', []);
   return deviceId;
@@ -25,12 +25,12 @@ export async function readDeviceId(): Promise<string> {
 
 /** Keeps the server informed until the signal ends; `logIn` answers whether it has let the user in. */
 export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean>): void {
-  async function tell(): Promise<void> {
+  async function informServer(): Promise<void> {
     const isNew = async () => (await exec('Push', 'subscription', [])) !== deviceId;
-    // A log-in that was under way already did not know of it.
+    // `logIn` may have joined a request that was sent with the old subscription.
     if ((await isNew()) && (await logIn()) && (await isNew())) await logIn();
   }
-  renewed.add(() => void tell(), signal);
+  renewed.add(() => void informServer(), signal);
   signal.addEventListener('abort', () => {
     ended = exec('Push', 'unsubscribe', []).catch(logError);
   });
@@ -44,7 +44,7 @@ async function renew(): Promise<void> {
   try {
     if (await exec('Push', 'subscribe', [pushKey])) renewed.emit();
   } catch {
-    // There is no network; the next log-in does it.
+    // Without a network the next log-in tries again.
   }
 }
 

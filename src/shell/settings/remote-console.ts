@@ -1,6 +1,6 @@
 /**
- * Lets the support look on from afar. The console's script is code of another host: it is loaded
- * only where the deployment names it with its digest, over https, and runs only when it matches.
+ * A remote console for the support. Its script comes from another host, so it is loaded only over https, and
+ * only if the deployment's settings name it with its digest.
  */
 import { config } from '../../core/session/config.ts';
 import { exec } from '../../device/bridge.ts';

@@ -27,8 +27,8 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** During which the user has found the way to the queue; it stays open until they log out. */
-let developed: AbortSignal | undefined;
+/** The log-in during which the user has unlocked the queue. It stays unlocked until they log out. */
+let unlockedDuring: AbortSignal | undefined;
 
 const box = (id: string) => getDOM(id, HTMLInputElement);
 
@@ -37,11 +37,11 @@ export function pageSettingsLoaded(): void {
   for (const id of SWITCHES) {
     bindSwitch(id, async (isOn) => {
       await saveSetting(id, String(isOn));
-      if (id === 'chkDebugging') await findQueue(queue, isOn);
+      if (id === 'chkDebugging') await unlockQueue(queue, isOn);
     });
   }
   bindSwitch('chkSyncMode', (isOn) => chooseSyncMode(isOn ? 'ON-DEMAND' : 'AUTO'));
-  afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => findQueue(queue, true));
+  afterFiveTaps('btnSettingsHeader', CONST.FIVE_SECONDS, () => unlockQueue(queue, true));
   bindEvent(queue, 'click', () => transition('pageActivities'));
   bindEvent('btnSendLog', 'click', generateErrorLogAndSendbyEmail);
 }
@@ -86,7 +86,7 @@ export async function pageSettingsShown({ signal }: Visit<'pageSettings'>): Prom
   await offerQueue(queue);
 }
 
-/** What could not be kept is not shown as if it were. */
+/** If the setting can't be stored, the switch goes back. */
 function bindSwitch(id: string, save: (isOn: boolean) => Promise<void>): void {
   bindEvent(id, 'change', async () => {
     const control = box(id);
@@ -100,12 +100,12 @@ function bindSwitch(id: string, save: (isOn: boolean) => Promise<void>): void {
   });
 }
 
-function findQueue(button: HTMLElement, isFound: boolean): Promise<void> {
-  developed = isFound ? stay() : undefined;
+function unlockQueue(button: HTMLElement, isUnlocked: boolean): Promise<void> {
+  unlockedDuring = isUnlocked ? stay() : undefined;
   return offerQueue(button);
 }
 
-/** Others see the way to it while anything of theirs waits in vain. */
+/** All other users see the button only while the queue has calls that are stuck. */
 async function offerQueue(button: HTMLElement): Promise<void> {
-  show(button, modes.chkDebugging || developed === stay() || (await hasStuckCalls()));
+  show(button, modes.chkDebugging || unlockedDuring === stay() || (await hasStuckCalls()));
 }

@@ -1,4 +1,4 @@
-/** Keeps what the user sets, and puts it in force. The support's switches last until log-out. */
+/** Stores and applies the settings. The support's switches are reset at the log-out. */
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { clearRequestLog } from '../../core/requests/request-log.ts';
 import { modes, setMode } from '../../core/modes.ts';
@@ -17,7 +17,7 @@ export const CAMERA = [
   { id: '1', name: 'Take Standard Quality Photos' },
 ] as const;
 
-/** Off again after a log-out. */
+/** Switched off at the log-out. */
 export const SWITCHES = [
   'chkEmulateOffline',
   'chkHighRes',
@@ -25,7 +25,7 @@ export const SWITCHES = [
   'chkDebugging',
 ] as const;
 
-/** Puts the kept settings in force, and from then on what another window sets. */
+/** Applies the stored settings, and later those that another window changes. */
 export async function followSettings(): Promise<void> {
   onChanged((keys, elsewhere) => {
     if (elsewhere && SWITCHES.some((name) => keys.includes(name))) void applySettings();
@@ -45,8 +45,8 @@ export async function saveSetting(name: Setting, value: string): Promise<void> {
 }
 
 /**
- * The next user gets neither the switches of the last one nor the log of what they have read. Removing
- * works on a full disk, too.
+ * Resets the switches and clears the request log, so that the next user gets neither. This works on a full
+ * disk, too, since it only removes values.
  */
 export async function resetSwitches(): Promise<void> {
   await commit(SWITCHES.map((name) => [name, () => undefined]));

@@ -1,6 +1,6 @@
 /**
- * AUTO or ON-DEMAND: the server proposes, the user decides. The choice is kept for each user.
- * Whoever depends on it hears of it with the session.
+ * The synchronization mode, AUTO or ON-DEMAND. The server proposes one, and each user can choose the other.
+ * The session has the mode that applies, and its listeners hear of a change.
  */
 import { hasCalls } from '../../core/queue/queue.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
@@ -9,7 +9,9 @@ import { getKV, onChanged, setKV } from '../../core/store/store.ts';
 
 const key = () => `chkSyncModeValue${getPMO().id}`;
 
-/** Takes up the choice of the user who has just come in, and what they choose later in another window. */
+/**
+ * Applies the stored choice of the user who has just logged in, and what they choose later in another window.
+ */
 export async function restoreSyncMode(signal: AbortSignal): Promise<void> {
   const restore = async () => {
     const kept = await getKV(key());
@@ -24,6 +26,6 @@ export async function restoreSyncMode(signal: AbortSignal): Promise<void> {
 export async function chooseSyncMode(mode: SyncMode): Promise<void> {
   await setKV(key(), mode);
   setMode('chkSyncModeValue', mode);
-  // What has waited for a refresh goes out now.
+  // Sends what has waited for a refresh.
   if (mode === 'AUTO') void hasCalls(true);
 }
