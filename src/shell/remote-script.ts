@@ -32,7 +32,7 @@ export function runScript(id: string, { script, digest }: RemoteScript): Promise
  * Reloads the page if a script has run, since it can't be stopped and the next user's organization may not
  * allow it. `pending` is what the log-out still has to send; it gets some time before that.
  */
-export async function leaveScriptsBehind(pending?: Promise<unknown>): Promise<void> {
+export async function stopRemoteScripts(pending?: Promise<unknown>): Promise<void> {
   if (!hasRun) return;
   // What the next user types now would be lost.
   document.body.inert = true;

@@ -31,7 +31,7 @@ import { pause } from '../../timer/clocks.ts';
 import { isClockRunning, keepTime } from '../../timer/keep-time.ts';
 import { greet } from '../notices/greet.ts';
 import { sayKept } from '../unsent.ts';
-import { leaveScriptsBehind } from '../remote-script.ts';
+import { stopRemoteScripts } from '../remote-script.ts';
 import { resetSwitches } from '../settings/settings.ts';
 import { restoreSyncMode } from '../settings/sync-mode.ts';
 import {
@@ -50,7 +50,7 @@ windows.addEventListener('message', ({ data: owner }) => {
   if (owner === ownerOf(getPMO())) return;
   // Unsent changes are sent by the other window, or wait until their author logs in again.
   clearQueueUser();
-  if (!stay().aborted) void leave().then(() => leaveScriptsBehind());
+  if (!stay().aborted) void leave().then(() => stopRemoteScripts());
 });
 
 /** Lets a user in after the server has accepted their log-in. */
@@ -149,7 +149,7 @@ export async function logOut(why = ''): Promise<void> {
   }
   const forgotten = forgetSession();
   if (why) await nalert(why);
-  void leaveScriptsBehind(forgotten);
+  void stopRemoteScripts(forgotten);
 }
 
 /** Back to the login page. Without a log-out the credentials stay there for another try. */

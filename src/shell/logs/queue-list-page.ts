@@ -20,11 +20,11 @@ import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';
 import {
   askToDelete,
-  followersOf,
+  dependentsOf,
   remedies,
-  sayFollowers,
+  sayDependents,
   warningFor,
-  withFollowers,
+  withDependents,
 } from './remedies.ts';
 import { nameOf } from './transaction-details-page.ts';
 
@@ -62,7 +62,7 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
   const leaders = calls.filter(({ dependsOnReqId }) => !dependsOnReqId);
   // The others are lost, or need an answer to a warning first.
   const ready = leaders.filter(({ reqId }) => {
-    const group = withFollowers(calls, reqId);
+    const group = withDependents(calls, reqId);
     return !group.some(({ isLost }) => isLost) && !warningFor(group);
   });
   const all = ready.length === leaders.length ? 'all' : ready.length;
@@ -78,12 +78,12 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
     }
     <ul class="rows" id="refusedList">
       ${leaders.map((call) => {
-        const others = followersOf(calls, call);
+        const others = dependentsOf(calls, call);
         return html`<li class="row">
           <span class="row-what">
             <span class="row-title">${sayChange(call)}</span>
             <span>${call.isLost ? STRINGS.LOST_ENTER_AGAIN : sayReason(call)}</span>
-            ${sayFollowers(others)}
+            ${sayDependents(others)}
           </span>
           ${view(call)} ${remedies(call, draw)}
         </li>`;

@@ -18,16 +18,16 @@ import { tap } from '../../kit/controls/binding.ts';
 import { sayChange, sayWhat } from '../../kit/say-change.ts';
 import { sayOthers } from '../refusals.ts';
 
-export const followersOf = <C extends QueueCallInfo>(
+export const dependentsOf = <C extends QueueCallInfo>(
   calls: readonly C[],
   { reqId }: QueueCallInfo,
 ) => calls.filter(({ dependsOnReqId }) => dependsOnReqId === reqId);
 
 /** A refused call and its dependents, which are sent again together. */
-export const withFollowers = <C extends QueueCallInfo>(calls: readonly C[], id: string) =>
+export const withDependents = <C extends QueueCallInfo>(calls: readonly C[], id: string) =>
   calls.filter(({ reqId, dependsOnReqId }) => reqId === id || dependsOnReqId === id);
 
-export const sayFollowers = (calls: readonly QueueCallInfo[]) =>
+export const sayDependents = (calls: readonly QueueCallInfo[]) =>
   calls.length > 0 ? html`<span>With it: ${calls.map(sayWhat).join(', ')}</span>` : nothing;
 
 /** `done` is called after the user has decided, with whether the change was deleted. */
@@ -52,7 +52,7 @@ export const remedies = (
   </span>`;
 
 async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
-  const warning = warningFor(withFollowers(await getRefusedCalls(), reqId));
+  const warning = warningFor(withDependents(await getRefusedCalls(), reqId));
   if (!warning || (await agrees(warning, STRINGS.CANCEL_SEND_BUTTONS))) await sendAgain(reqId);
 }
 

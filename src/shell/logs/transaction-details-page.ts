@@ -28,7 +28,7 @@ import { showFile } from '../../photos/gallery/show-file.ts';
 import { refusedRows, showChange } from '../../records/refused.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import './logs.css';
-import { followersOf, remedies } from './remedies.ts';
+import { dependentsOf, remedies } from './remedies.ts';
 import markup from './transaction-details-page.html?raw';
 
 export { markup };
@@ -87,7 +87,7 @@ export async function pageTransactionDetailsShown({
     const refused = refusedCalls.find(isThis);
     const current = refused ?? waiting.find(isThis);
     call = current ?? call;
-    const others = current ? followersOf([...refusedCalls, ...waiting], current) : [];
+    const others = current ? dependentsOf([...refusedCalls, ...waiting], current) : [];
     // It can only be sent with the change that it depends on.
     const leader = refusedCalls.find(({ reqId }) => reqId === refused?.dependsOnReqId);
     const done = (isDeleted: boolean) => (isDeleted ? leave() : draw());
