@@ -1,6 +1,6 @@
 /**
- * A system of a building that is out of service for a time, and the short row of it that the list
- * keeps. The fields named here are clean; all others that the server sent stay on the record as they came.
+ * An impairment: a system of a building that is out of service for a time. Decodes the record and its row in
+ * the list. Fields that are not named here are kept as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
 import { flag, id, integer, list, overlay, record, text, texts } from '../core/text/decode.ts';
@@ -22,9 +22,9 @@ export function decodeRow(value: unknown) {
       'status',
       'impairmentTypeName',
     ),
-    /** The building. */
+    /** The building's id. */
     site: id(fields['site']),
-    /** The assignee's party. */
+    /** The assignee's id, as `lprty` is the user's. */
     assignToId: id(fields['assignToId']),
     impairmentTypeId: id(fields['impairmentTypeId']),
   } as const;
@@ -36,7 +36,7 @@ export function decodeImpairment(value: unknown) {
   const linkedTaskId = id(fields['linkedTaskId']);
   return overlay(fields, {
     ...row,
-    /** Names it in its changes; `serviceRequestId` names it everywhere else. */
+    /** The id in calls that change it; everywhere else it is `serviceRequestId`. */
     id: id(fields['id']) || row.serviceRequestId,
     buildingId: row.site,
     ...texts(
@@ -51,14 +51,14 @@ export function decodeImpairment(value: unknown) {
     durationHours: integer(fields['durationHours']),
     durationMinutes: integer(fields['durationMinutes']),
     isRestored: flag(fields['isRestored']),
-    /** The PM task that it goes with, '' for none. */
+    /** The linked PM task, '' for none. */
     linkedTaskId: linkedTaskId === '0' ? '' : linkedTaskId,
     comments: list(fields['comments'], decodeHistoryEntry),
     history: list(fields['history'], decodeHistoryEntry),
   } as const);
 }
 
-/** Those that are over, or not yet begun, can't be extended; what is restored is restored. */
+/** A scheduled impairment can be restored, but not yet extended. */
 export function mayRestore({ status }: Impairment): boolean {
   return ['Open', 'Overdue', 'Scheduled', 'Extended'].includes(status);
 }
@@ -67,7 +67,7 @@ export function mayExtend({ status }: ImpairmentRow): boolean {
   return ['Open', 'Overdue', 'Extended'].includes(status);
 }
 
-/** As the server writes times. */
+/** A time in the server's format. */
 export const momentText = (at: number) => dateToQor(new Date(at)).replace(/\.0$/, '');
 
 /** Such as 8:05. */

@@ -1,4 +1,7 @@
-/** Who has to be told before an impairment begins, ends or goes on: each is called and marked as notified. */
+/**
+ * The key contacts of an impairment. Before it is created, extended or restored, the user calls each of them,
+ * and marks them as notified.
+ */
 import { html, nothing } from 'lit-html';
 import { isRecent } from '../core/recent.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -10,7 +13,7 @@ import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
 import type { KeyContact } from './types.ts';
 
-/** Somebody was told. It holds for half a day, and only while what they were told of stands. */
+/** A contact who was notified. This counts for half a day, and only while `of` stays the same. */
 interface Notice {
   readonly id: string;
   readonly of: string;
@@ -20,45 +23,48 @@ interface Notice {
 
 const HALF_A_DAY = 12 * 60 * 60 * 1000;
 
-interface Telling {
-  /** Undefined while the device doesn't know them. */
+interface ContactsProps {
+  /** Undefined if they are not on the device. */
   readonly contacts: readonly KeyContact[] | undefined;
-  /** Ends the ids of the switches. */
+  /** The last part of the ids of the boxes. */
   readonly event: 'create' | 'restore' | 'extend';
-  /** How things stand, for whoever is told of that. */
+  /** What the contacts are notified of, such as the expected end. */
   readonly of: string;
   readonly notified: readonly Notice[];
   readonly change: (notified: readonly Notice[]) => void;
 }
 
-/** Nobody has been told yet. */
+/** Nobody was notified yet. */
 export const NOBODY = { notified: [] as readonly Notice[] };
 
-const isTold = (contact: KeyContact, { notified, of }: Pick<Telling, 'notified' | 'of'>) =>
+const isNotified = (
+  contact: KeyContact,
+  { notified, of }: Pick<ContactsProps, 'notified' | 'of'>,
+) =>
   notified.some(
     ({ id, of: then, at }) => id === contact.id && then === of && isRecent(at, HALF_A_DAY),
   );
 
-/** Leads to the first who has not been told; undefined once everybody has. */
+/** The fault for the first contact who wasn't notified; undefined if all were. */
 export function faultInNotified({
   contacts = [],
   event,
-  ...told
-}: Omit<Telling, 'change'>): Fault | undefined {
-  const next = contacts.find((contact) => !isTold(contact, told));
-  return next && { text: STRINGS.NOTIFY_KEY_CONTACTS, field: switchOf(next, event) };
+  ...notification
+}: Omit<ContactsProps, 'change'>): Fault | undefined {
+  const next = contacts.find((contact) => !isNotified(contact, notification));
+  return next && { text: STRINGS.NOTIFY_KEY_CONTACTS, field: boxOf(next, event) };
 }
 
-const switchOf = ({ id }: KeyContact, event: Telling['event']) => `chk_${id}_${event}`;
+const boxOf = ({ id }: KeyContact, event: ContactsProps['event']) => `chk_${id}_${event}`;
 
-export function keyContacts({ contacts, event, of, notified, change }: Telling) {
+export function keyContacts({ contacts, event, of, notified, change }: ContactsProps) {
   if (!contacts) {
     return awaited(
       'Who has to be notified isn’t known on this device yet. It comes with the next refresh that reaches the server.',
     );
   }
   if (contacts.length === 0) return nothing;
-  function tell(id: string, isNow: boolean): void {
+  function mark(id: string, isNow: boolean): void {
     const others = notified.filter((notice) => notice.id !== id);
     change(isNow ? [...others, { id, of, at: Date.now() }] : others);
   }
@@ -69,10 +75,10 @@ export function keyContacts({ contacts, event, of, notified, change }: Telling) 
         <strong>${name}</strong>
         ${phone ? html`<a href="tel:${dialled(phone)}">${icon('phone')}${phone}</a>` : nothing}
         ${tick({
-          id: switchOf(contact, event),
+          id: boxOf(contact, event),
           label: html`Notified<span class="unseen">: ${name}</span>`,
-          isTicked: isTold(contact, { notified, of }),
-          change: (isNow) => tell(id, isNow),
+          isTicked: isNotified(contact, { notified, of }),
+          change: (isNow) => mark(id, isNow),
         })}
       </li>`;
     })}

@@ -1,4 +1,4 @@
-/** A PM task that an impairment goes with: it opens from here, and another is picked with a network. */
+/** The linked PM task of an impairment. A tap opens it; another one can be linked with a network. */
 import { html, nothing } from 'lit-html';
 import { hasCallsInstant } from '../core/queue/queue.ts';
 import { isOnline } from '../core/requests/online.ts';
@@ -13,9 +13,9 @@ import { moduleLink, type PickedTask } from '../records/module-links.ts';
 import { checkForServerUpdates } from '../sync/on-demand/check.ts';
 
 interface Linked {
-  /** Ends the ids. */
+  /** The last part of the ids. */
   readonly suffix: 'ImpEdit' | 'ImpCreate';
-  /** Where others are picked first; '' for anywhere. */
+  /** The building whose tasks are offered first; '' for any. */
   readonly buildingId: string;
   readonly task: PickedTask | undefined;
   readonly mayChange: boolean;
@@ -50,7 +50,7 @@ export function linkedTask({ suffix, buildingId, task, mayChange, link, delink }
   </div>`;
 }
 
-/** Plain words for those who see no PM tasks. */
+/** For users without PM tasks, the row doesn't open anything. */
 function shownTask(suffix: string, { id, name }: PickedTask) {
   return html`<ul class="rows">
     ${row({

@@ -1,4 +1,6 @@
-/** Brings impairments to the device, always all of them, and their types with those who have to be told. */
+/**
+ * Loads impairments, and their types with the key contacts. The server only sends all impairments at once.
+ */
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { decodeJSON } from '../core/store/stored.ts';
@@ -12,7 +14,7 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
-import { isWhole } from './types.ts';
+import { areContactsKnown } from './types.ts';
 import { mergeExtension } from './full-parameters.ts';
 
 const getImpairments = () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' });
@@ -28,7 +30,7 @@ const ALL: ListSource<RowWithRecord<ImpairmentRow>> = {
 
 export const loadImpairments = (run: Run) => loadList(run, ALL);
 
-/** The server gives none by itself. */
+/** Reads all impairments, since the server doesn't send single ones. */
 export const rebaser: Rebaser = {
   ...rebaserOf(impairments, getImpairments, ({ impairmentData }) =>
     list(impairmentData, decodeImpairment),
@@ -44,32 +46,35 @@ export async function loadImpairmentTypes(run: Run): Promise<void> {
   const sent = await readRawList(run, { key, request, subject: 'Impairment Types.', rowsIn });
   if (!sent) return;
   const fresh = record(decodeJSON(sent.text));
-  const hasCome = (name: string) => list(fresh[name], () => true).length > 0;
-  const lacking = ['notificationProfileData', 'bldgData'].filter((name) => !hasCome(name));
-  // Who has to be told stays known.
+  const wasSent = (name: string) => list(fresh[name], () => true).length > 0;
+  const lacking = ['notificationProfileData', 'bldgData'].filter((name) => !wasSent(name));
+  // Parts that were not sent keep their stored values: otherwise nobody would know whom to notify.
   const keep = (stored: string | undefined) => {
     const before = record(decodeJSON(stored));
-    const left = Object.fromEntries(lacking.map((name) => [name, before[name]]));
-    return JSON.stringify({ ...fresh, ...left });
+    const kept = Object.fromEntries(lacking.map((name) => [name, before[name]]));
+    return JSON.stringify({ ...fresh, ...kept });
   };
   await run.store([[key, keep]]);
 }
 
-/** The next refresh may be a day away: where nobody knows whom to tell, the types come with the first network. */
-export async function bringTypes(signal: AbortSignal): Promise<void> {
-  const bring = async () => {
+/**
+ * Loads the types as soon as there is a network, if it isn't known whom to notify. The next refresh may be a
+ * day away.
+ */
+export async function loadMissingTypes(signal: AbortSignal): Promise<void> {
+  const load = async () => {
     const types = await impairmentTypes.read();
-    if (types && isWhole(types)) return;
+    if (types && areContactsKnown(types)) return;
     await renewList(impairmentTypes.key, loadImpairmentTypes, { isStored: false });
   };
-  await keepFresh(bring, signal, () => false);
+  await keepFresh(load, signal, () => false);
 }
 
 export function renewImpairments(): Promise<void> {
   return renewList(impairmentsList.key, loadImpairments);
 }
 
-/** Undefined when it is no longer among the user's. */
+/** Undefined if the user may no longer see it. */
 export async function renewImpairment(id: string): Promise<Impairment | undefined> {
   await renewImpairments();
   return impairments.read(id);

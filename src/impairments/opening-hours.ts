@@ -1,4 +1,4 @@
-/** When a building is open, and the question before an impairment goes on while it is closed. */
+/** Asks the user before an impairment begins or ends outside the building's opening hours. */
 import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
@@ -9,7 +9,7 @@ interface Hours {
   readonly endTime: string;
 }
 
-/** False when the user would rather not. */
+/** False if the user decides against it. */
 export async function confirmHours(
   hours: Hours | undefined,
   start: number,
@@ -27,7 +27,7 @@ export function isInHours(hours: Hours | undefined, start: number, end: number):
   if (!hours?.buildingHoursEnabled) return true;
   const [opens, closes] = [timeOfDay(hours.startTime), timeOfDay(hours.endTime)];
   if (opens === undefined || closes === undefined) return true;
-  // The day on which it begins; a working day may end on the next.
+  // Counted from the day on which it begins. A working day may end after midnight.
   const from = onDay(start, 0, opens);
   const to = onDay(start, closes < opens ? 1 : 0, closes);
   return [start, end].every((at) => at >= from && at <= to);

@@ -1,4 +1,4 @@
-/** The impairments on the device, and what is known of their types. Nothing else writes them. */
+/** Stores impairments, and their types. Nothing else writes them. */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { Stored } from '../core/store/stored.ts';
@@ -9,7 +9,7 @@ import { decodeImpairment, decodeRow, type Impairment } from './impairment.ts';
 import { decodeTypes, type ImpairmentTypes } from './types.ts';
 import { FULL_PARAMETERS } from './full-parameters.ts';
 
-/** All that the user may see, whatever their status. */
+/** All impairments that the user may see, whatever their status. */
 export const impairmentsList = storedList({
   key: () => `impairments_${getPMO().id}`,
   decodeRow,
@@ -36,7 +36,7 @@ export const impairments = createRecordCache({
   }),
 });
 
-/** Undefined while they have never been loaded. */
+/** Undefined until they were loaded for the first time. */
 export const impairmentTypes = new Stored<ImpairmentTypes | undefined>(
   () => `impairmentTypes_${getPMO().id}`,
   (json) => decodeTypes(record(json)),
@@ -45,7 +45,7 @@ export const impairmentTypes = new Stored<ImpairmentTypes | undefined>(
 
 const lastType = new Stored<string>(() => `lastImpairmentType${getPMO().id}`, id, '0');
 
-/** The type that the user was last concerned with: lists and new impairments begin with it. */
+/** The type that the user worked with last: lists and new impairments start with it. */
 export const getLastImpairmentType = () => lastType.read();
 
 export async function setLastImpairmentType(typeId: string): Promise<void> {

@@ -1,6 +1,6 @@
 /**
- * Fields for a moment and for a span of which each offers only some. They tell every value that the user
- * comes by, and refuse in words the one that they leave there. What follows from other fields is mended in those.
+ * Fields for a moment and for a duration with a limited range. Each change is reported at once. A value
+ * outside the range is only refused when the user leaves the field, since it may be half-typed until then.
  */
 import { html } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
@@ -11,38 +11,38 @@ import { localText, momentIn } from '../kit/controls/moments.ts';
 
 interface Field extends Captioned {
   readonly label: string;
-  /** Undefined for none. */
+  /** Undefined if the field is empty. */
   readonly value: number | undefined;
   readonly change: (value: number | undefined) => void;
-  /** Why it can't be had, in words. */
+  /** Says why a value is not allowed; undefined if it is. */
   readonly faultIn: (value: number) => string | undefined;
-  /** Brings back what stood there before. */
-  readonly refuse: () => void;
+  /** Restores the value from before the user changed the field. */
+  readonly reset: () => void;
 }
 
-/** The field that the user is in, once they have changed it. */
-let changed: string | undefined;
+/** The id of the field that has the focus and was changed. */
+let changedField: string | undefined;
 let refusal: Promise<void> | undefined;
 
-function leave({ id, value, faultIn, refuse }: Field): void {
-  const isJudged = changed === id && value !== undefined;
-  changed = undefined;
-  const fault = isJudged ? faultIn(value) : undefined;
+function leave({ id, value, faultIn, reset }: Field): void {
+  const isChecked = changedField === id && value !== undefined;
+  changedField = undefined;
+  const fault = isChecked ? faultIn(value) : undefined;
   if (!fault) return;
-  refuse();
+  reset();
   refusal = showFault({ text: fault, field: id }).finally(() => (refusal = undefined));
 }
 
-/** Leaves the field that the user is in; false when its value was refused, which they were told. */
+/** Leaves the field that has the focus. False if its value was refused, which the user is shown. */
 export async function finishTyping(): Promise<boolean> {
-  // Not every phone gives the focus to the button that was tapped.
+  // On some phones, a tap on a button doesn't take the focus from the field.
   document.querySelector<HTMLInputElement>('input:focus')?.blur();
   const refused = refusal;
   await refused;
   return refused === undefined;
 }
 
-/** Who types 2027 is in the year 2 first. */
+/** Earlier dates are half-typed: 2027 begins as the year 2. */
 const FIRST_YEAR = new Date(1000, 0).getTime();
 
 /** In milliseconds since 1970. */
@@ -51,7 +51,7 @@ export function limitedMoment(field: Field) {
   const text = value === undefined ? '' : localText(new Date(value), 'datetime-local');
   const input = document.activeElement;
   const type = ({ target }: Event) => {
-    changed = id;
+    changedField = id;
     const at = momentIn(target as HTMLInputElement)?.getTime();
     if (at === undefined || at >= FIRST_YEAR) change(at);
   };
@@ -72,7 +72,7 @@ export function limitedMoment(field: Field) {
 export function limitedSpan(field: Field) {
   const { id, value: minutes } = field;
   function change(entered: number | undefined): void {
-    changed = id;
+    changedField = id;
     field.change(Number.isNaN(entered) ? undefined : entered);
   }
   function left({ currentTarget, relatedTarget }: FocusEvent): void {
@@ -83,6 +83,6 @@ export function limitedSpan(field: Field) {
   </div>`;
 }
 
-/** Whether the focus only moves from the hours to the minutes, or back. */
+/** Whether the focus stays within the field, for instance when it moves from the hours to the minutes. */
 export const isWithin = (field: EventTarget | null, other: EventTarget | null) =>
   (field as HTMLElement).contains(other as Node | null);

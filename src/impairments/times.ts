@@ -1,6 +1,6 @@
 /**
- * Start, duration and expected restore time of an impairment: of any two that the user gives, the
- * third follows. Moments are in milliseconds since 1970, spans in whole minutes.
+ * Computes the start, duration and expected end of an impairment: any two determine the third. Moments are in
+ * milliseconds since 1970, durations in whole minutes.
  */
 import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
@@ -13,9 +13,9 @@ export interface Times {
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** A new impairment may be planned for this long, whatever the organization allows altogether. */
+/** The longest duration of a new impairment, in minutes, even if the organization allows less. */
 const LONGEST_PLAN = 8 * 60;
-/** An impairment can be extended by less than a day at a time. */
+/** The longest extension at a time, in minutes: just less than a day. */
 const LONGEST_EXTENSION = 24 * 60 - 1;
 
 export const minutesBetween = (from: number, to: number) => Math.trunc((to - from) / MINUTE);
@@ -29,13 +29,13 @@ export function inHours<Hours extends string, Minutes extends string>(
   return { [hours]: Math.floor(all / 60), [minutes]: all % 60 } as Record<Hours | Minutes, number>;
 }
 
-/** What a range of moments offers; it has no end where none is given. */
+/** The moments that can be chosen; without `to`, any after `from`. */
 interface Range {
   readonly from: number;
   readonly to?: number;
 }
 
-/** The user has chosen when it begins. `longest` is what the organization allows, in hours. */
+/** The times after the user has chosen the start. `longest` is what the organization allows, in hours. */
 export function setStart({ minutes, restored }: Times, start: number, longest: number): Times {
   if (restored === undefined) {
     return minutes === undefined ? { start } : { start, minutes, restored: later(start, minutes) };
@@ -44,29 +44,29 @@ export function setStart({ minutes, restored }: Times, start: number, longest: n
     return { start, minutes: longest * 60, restored: start + longest * HOUR };
   }
   if (minutes !== undefined) return { start, minutes, restored: later(start, minutes) };
-  // It can't be over before it has begun.
+  // The end can't be before the start: it has to be chosen again.
   return start > restored
     ? { start }
     : { start, minutes: minutesBetween(start, restored), restored };
 }
 
-/** The user has chosen when it is to be over. */
+/** The times after the user has chosen the expected end. */
 export function setRestored({ start, minutes }: Times, restored: number, now: number): Times {
   if (start !== undefined) {
-    // How long would it take to be over before it has begun?
+    // If the end is before the start, there is no duration.
     return restored > start
       ? { start, minutes: minutesBetween(start, restored), restored }
       : { start, restored };
   }
   if (minutes === undefined) return { restored };
   const begins = later(restored, -minutes);
-  // There isn't that much time left: how long it takes has to be said again.
+  // It would have to start in the past: the duration has to be chosen again.
   return begins > now
     ? { start: begins, minutes, restored }
     : { start: now, minutes: 0, restored: now };
 }
 
-/** The user has chosen how long it takes. */
+/** The times after the user has chosen the duration. */
 export function setMinutes({ start, restored }: Times, minutes: number, now: number): Times {
   if (start !== undefined) return { start, minutes, restored: later(start, minutes) };
   if (restored === undefined) return { minutes };
@@ -74,10 +74,10 @@ export function setMinutes({ start, restored }: Times, minutes: number, now: num
   return { start: begins, minutes, restored: later(begins, minutes) };
 }
 
-/** The expected end of one that is planned: `begun` is when the user began to enter it. */
-export function restorableIn({ start }: Times, begun: number, longest: number): Range {
+/** The range for the expected end of a new impairment. `earliest` is its earliest start. */
+export function restorableIn({ start }: Times, earliest: number, longest: number): Range {
   return start === undefined
-    ? { from: begun }
+    ? { from: earliest }
     : { from: start + MINUTE, to: start + longest * HOUR };
 }
 
@@ -86,7 +86,7 @@ export const extendableTo = (restored: number): Range => ({
   to: later(restored, LONGEST_EXTENSION),
 });
 
-/** Why a moment can't be chosen, in words. */
+/** Says why a moment can't be chosen; undefined if it can. */
 export function faultInMoment(at: number, { from, to = Infinity }: Range): string | undefined {
   if (at >= from - (from % MINUTE) && at <= to) return undefined;
   const until = to === Infinity ? 'later' : sayMoment(to);
@@ -107,18 +107,21 @@ export function faultInExtension(minutes: number): string | undefined {
     : 'Please choose a duration from 0:01 to 23:59.';
 }
 
-/** The first of the three that is missing or can't be, in words: a client may end while somebody is typing. */
+/**
+ * The first time that is missing or not allowed. A draft may have some, if the client was closed while the
+ * user typed.
+ */
 export function faultInPlanned(
   { start, minutes, restored }: Times,
-  begun: number,
+  earliest: number,
   longest: number,
 ): readonly [keyof Times, string] | undefined {
   if (start === undefined) return ['start', STRINGS.CHOOSE_IMP_START_DATE];
   if (!minutes) return ['minutes', STRINGS.CHOOSE_EXP_DURATION];
   if (restored === undefined) return ['restored', STRINGS.CHOOSE_IMP_RESTORED_DATE];
-  const early = faultInMoment(start, { from: begun });
+  const early = faultInMoment(start, { from: earliest });
   if (early) return ['start', early];
   const most = Math.max(longest, LONGEST_PLAN / 60);
-  const late = faultInMoment(restored, restorableIn({ start }, begun, most));
+  const late = faultInMoment(restored, restorableIn({ start }, earliest, most));
   return late ? ['restored', late] : undefined;
 }

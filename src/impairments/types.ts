@@ -1,6 +1,6 @@
 /**
- * The types of impairments, and whom to tell: a type has a notification profile, which names kinds of
- * contacts, and a building has people of these kinds. Profiles serve groups of buildings.
+ * The types of impairments, and their key contacts. A type has a notification profile, which names kinds of
+ * contacts. A building has the people of these kinds. Each profile is for a group of buildings.
  */
 import { flag, id, list, named, record, text, type Fields } from '../core/text/decode.ts';
 
@@ -9,7 +9,7 @@ type ImpairmentType = ImpairmentTypes['types'][number];
 type Building = NonNullable<ImpairmentTypes['buildings']>[number];
 export type KeyContact = Building['keyContacts'][number];
 
-/** What happens to an impairment, by the flag of the contacts who are told of it. */
+/** An event of an impairment, named by the flag of the contacts who have to be notified. */
 export type Event = 'isCreated' | 'isRestored' | 'isExtended';
 
 export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgData }: Fields) {
@@ -18,8 +18,8 @@ export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgD
       const profileId = id(record(type)['profileId']);
       return { ...named(type), profileId: profileId === '0' ? '' : profileId };
     }),
-    /** Undefined while they aren't known, as the buildings. */
-    profiles: unlessNone(notificationProfileData, (profile) => {
+    /** Undefined if the server hasn't sent them; so are the buildings. */
+    profiles: nonEmptyList(notificationProfileData, (profile) => {
       const fields = record(profile);
       return {
         id: id(fields['id']),
@@ -35,7 +35,7 @@ export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgD
         }),
       };
     }),
-    buildings: unlessNone(bldgData, (building) => {
+    buildings: nonEmptyList(bldgData, (building) => {
       const fields = record(building);
       return {
         id: id(fields['id']),
@@ -50,17 +50,17 @@ export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgD
   } as const;
 }
 
-/** An empty list hasn't come: every user has buildings, and a type may name a profile. */
-function unlessNone<T>(sent: unknown, decode: (one: unknown) => T): readonly T[] | undefined {
+/** An empty list counts as not sent: every user has buildings, and a type may name a profile. */
+function nonEmptyList<T>(sent: unknown, decode: (one: unknown) => T): readonly T[] | undefined {
   const all = list(sent, decode);
   return all.length > 0 ? all : undefined;
 }
 
-/** Whether it is known of each type who has to be told. */
-export const isWhole = ({ types, profiles, buildings }: ImpairmentTypes): boolean =>
+/** Whether the key contacts of all types are known. */
+export const areContactsKnown = ({ types, profiles, buildings }: ImpairmentTypes): boolean =>
   types.every(({ profileId }) => profileId === '') || (profiles && buildings) !== undefined;
 
-/** Those whose profile serves the building; all while that isn't known. */
+/** The types whose profile is for the building; all types if the profiles aren't known. */
 export function typesOf(
   { types, profiles, buildings }: ImpairmentTypes,
   buildingId: string,
@@ -72,13 +72,13 @@ export function typesOf(
   return types.filter(({ profileId }) => ids.has(profileId));
 }
 
-/** What a new impairment can be: types without a profile suit every building. */
+/** The types for a new impairment: also those without a profile, which suit every building. */
 export function typesToCreate(all: ImpairmentTypes, buildingId: string): readonly ImpairmentType[] {
   const suiting = all.types.filter(({ profileId }) => profileId === '');
   return [...new Set([...suiting, ...typesOf(all, buildingId)])];
 }
 
-/** Who has to be told, each once; undefined while that isn't known. */
+/** The contacts who have to be notified, each once; undefined if they aren't known. */
 export function contactsFor(
   { types, profiles, buildings }: ImpairmentTypes,
   { buildingId, typeId }: { readonly buildingId: string; readonly typeId: string },
@@ -88,10 +88,10 @@ export function contactsFor(
   if (type?.profileId === '') return [];
   if (!type || !profiles || !buildings) return undefined;
   const profile = profiles.find((one) => one.id === type.profileId);
-  const told = new Set(
+  const notifiedKinds = new Set(
     profile?.contacts.filter((one) => one[event]).map(({ contactTypeId }) => contactTypeId),
   );
   const people = buildings.find((one) => one.id === buildingId)?.keyContacts ?? [];
-  const found = people.filter(({ contactTypeId }) => told.has(contactTypeId));
+  const found = people.filter(({ contactTypeId }) => notifiedKinds.has(contactTypeId));
   return [...new Map(found.map((contact) => [contact.id, contact])).values()];
 }

@@ -1,4 +1,4 @@
-/** What the user has entered for a new impairment, and what follows from it. */
+/** What is entered for a new impairment, the form that follows from it, and the record that is created. */
 import type { Summary } from '../../buildings/buildings.ts';
 import { sayNoTypes } from '../../buildings/no-types.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
@@ -24,9 +24,9 @@ export const NO_TIMES: Required<Times> = {
 export const UNTOUCHED = {
   ...NO_TIMES,
   ...NOBODY,
-  /** What the user was last concerned with when they began. */
+  /** The building and the type that the user worked with last, when the form was opened. */
   last: { building: '', type: '' },
-  /** Null for the last one. */
+  /** Null while the user has chosen none: then it is that of `last`. */
   building: null as string | null,
   type: null as string | null,
   description: '',
@@ -35,18 +35,18 @@ export const UNTOUCHED = {
 };
 export type Entered = typeof UNTOUCHED & Begun;
 
-/** Nothing is planned for before the user began, which doesn't lie ahead where the phone's time was set back since. */
-export const begunIn = ({ at }: Begun) => Math.min(at, Date.now());
+/** The earliest start: when the user opened the form, or now, if the phone's time was set back since. */
+export const earliestStart = ({ at }: Begun) => Math.min(at, Date.now());
 
 export interface KnownHere {
   readonly buildings: readonly Summary<'namesForImpairments'>[];
-  /** Undefined while the device doesn't have them. */
+  /** Undefined if they are not on the device. */
   readonly types: ImpairmentTypes | undefined;
 }
 
 export type Form = ReturnType<typeof formOf>;
 
-/** The form as it stands. */
+/** The form: what was entered, with defaults, and what can be chosen. */
 export function formOf(entered: Entered, { buildings, types }: KnownHere) {
   const { last } = entered;
   const offered = buildings.filter(({ hasImpairmentModule }) => hasImpairmentModule);
@@ -57,7 +57,7 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
   const contacts =
     types && building && type
       ? contactsFor(types, { buildingId: building.buildingId, typeId: type.id }, 'isCreated')
-      : // Before there is a type nobody has to be told.
+      : // Without a type, nobody has to be notified.
         types && [];
   return {
     ...entered,
@@ -70,15 +70,15 @@ export function formOf(entered: Entered, { buildings, types }: KnownHere) {
   };
 }
 
-/** Why there is nothing to choose from; '' where there is. */
+/** Why there are no types to choose from; '' if there are. */
 function whyNoTypes(types: ImpairmentTypes | undefined, offered: readonly unknown[]): string {
   if (!types) return sayMissing('types of impairments');
   return offered.length === 0 ? sayNoTypes('impairments') : '';
 }
 
-/** What to mend first, in the order of the form. */
+/** The first thing to correct, in the order of the form. */
 export function faultIn(form: Form, { configsImpairment }: Session): Fault | undefined {
-  const time = faultInPlanned(form, begunIn(form), configsImpairment.duration);
+  const time = faultInPlanned(form, earliestStart(form), configsImpairment.duration);
   if (!form.building) return { field: 'ddNewImpBuilding', text: STRINGS.SELECT_BUILDING };
   if (form.noTypes) return { field: 'ddNewImpBuilding', text: form.noTypes };
   if (!form.type) return { field: 'ddNewImpType', text: STRINGS.SELECT_IMP_TYPE };
@@ -89,7 +89,7 @@ export function faultIn(form: Form, { configsImpairment }: Session): Fault | und
   return faultInNotified({ ...form, ...CREATING });
 }
 
-/** Whom to tell of a new one: before it there was nothing that could change. */
+/** How a creation is named in the notifications of contacts. */
 export const CREATING = { event: 'create', of: '' } as const;
 
 export const TIME_FIELDS = {
@@ -98,7 +98,7 @@ export const TIME_FIELDS = {
   restored: 'txtNewImpRestored',
 } as const;
 
-/** For a form without a fault. */
+/** The form must have no fault. */
 export function impairmentOf(
   form: Form,
   placeholder: string,

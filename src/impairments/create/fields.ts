@@ -1,4 +1,4 @@
-/** The fields of a new impairment, from what and when to who has been told. */
+/** The fields of a new impairment. */
 import { html, nothing } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { choice } from '../../kit/controls/choice.ts';
@@ -47,7 +47,7 @@ export function fieldsOfForm(form: Form, enter: Enter, times: unknown) {
         contacts,
         ...CREATING,
         notified,
-        change: (now) => enter({ notified: now }),
+        change: (notices) => enter({ notified: notices }),
       })}
     </section>
     <details id="liImpCreateLinkedTasks" ?open=${task !== null}>

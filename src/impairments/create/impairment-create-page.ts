@@ -1,4 +1,4 @@
-/** Where a new impairment is entered: what is out of service, how long, and who has been told. */
+/** The page for a new impairment: what is out of service, how long, and who was notified. */
 import { render } from 'lit-html';
 import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import { getLastAccessedBuilding } from '../../buildings/last-building.ts';
@@ -9,8 +9,8 @@ import { onMinute } from '../../kit/minutes.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { watch } from '../../records/watch.ts';
-import { lookAt } from '../list/view.ts';
-import { bringTypes } from '../loaders.ts';
+import { showInList } from '../list/view.ts';
+import { loadMissingTypes } from '../loaders.ts';
 import { confirmHours } from '../opening-hours.ts';
 import { getLastImpairmentType, impairments, impairmentTypes } from '../repository.ts';
 import { finishTyping } from '../time-fields.ts';
@@ -24,7 +24,7 @@ import {
 } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import markup from './impairment-create-page.html?raw';
-import { renewOlderDraft } from './older.ts';
+import { convertOlderDraft } from './older.ts';
 import { timesSection } from './times.ts';
 
 export { markup };
@@ -44,7 +44,7 @@ export async function pageImpairmentCreateLoaded({
   const [content, create] = [getDOM('impCreateContent'), getDOM('btnCreateNewImp')];
   const session = getPMO();
   const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);
-  await renewOlderDraft(DRAFT);
+  await convertOlderDraft(DRAFT);
   const impairment = await newRecord(
     impairments,
     {
@@ -55,7 +55,7 @@ export async function pageImpairmentCreateLoaded({
       fixed: ['last'],
       content,
       async created(one) {
-        await lookAt(one);
+        await showInList(one);
         await leave();
       },
     },
@@ -97,14 +97,14 @@ export async function pageImpairmentCreateLoaded({
       return { buildings, types };
     },
   };
-  function know(now: KnownHere): void {
-    known = now;
+  function showKnown(latest: KnownHere): void {
+    known = latest;
     draw();
   }
-  await watch(source, know, signal);
+  await watch(source, showKnown, signal);
   bindEvent(create, 'click', () => impairment.create(make, 'Impairment created'));
   onOnline(draw, signal);
-  // Who was notified long ago has to be called once more.
+  // Notifications expire: after half a day the contacts have to be called again.
   onMinute(draw, signal);
-  await bringTypes(signal);
+  await loadMissingTypes(signal);
 }

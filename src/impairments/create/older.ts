@@ -1,6 +1,6 @@
 /**
- * What an older version has left of a new impairment: it kept in another way when the user began, before
- * which nothing is planned, and whom they had told.
+ * Converts the draft of an older version, which stored the time of opening and the notified contacts in
+ * another form.
  */
 import { tryStore } from '../../core/store/try-store.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
@@ -9,8 +9,8 @@ import { id, list, record } from '../../core/text/decode.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { CREATING } from './entered.ts';
 
-/** To be done before the draft is opened. */
-export async function renewOlderDraft(draftKey: string): Promise<void> {
+/** Call it before the draft is opened. */
+export async function convertOlderDraft(draftKey: string): Promise<void> {
   const key = storeKeyOf(draftKey);
   const { begunAt: at, notified, ...entered } = record(decodeJSON(await getKV(key)));
   if (at === undefined) return;

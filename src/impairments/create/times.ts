@@ -1,4 +1,4 @@
-/** When a new impairment begins, how long it takes and when it is to be over: of any two the third follows. */
+/** The fields for start, duration and expected end of a new impairment: two of them determine the third. */
 import { html } from 'lit-html';
 import type { Draft } from '../../kit/drafts.ts';
 import { isWithin, limitedMoment, limitedSpan } from '../time-fields.ts';
@@ -11,15 +11,18 @@ import {
   setStart,
   type Times,
 } from '../times.ts';
-import { begunIn, NO_TIMES, TIME_FIELDS, type Entered } from './entered.ts';
+import { earliestStart, NO_TIMES, TIME_FIELDS, type Entered } from './entered.ts';
 
-/** `longest` is what the organization allows, in hours. */
+/** `longest` is the longest duration that the organization allows, in hours. */
 export function timesSection(
   typed: Draft<Entered>,
   longest: number,
   enter: (changes: Partial<Entered>) => void,
 ) {
-  /** As they stood when the user came to the field: what they come by while typing moves no other for good. */
+  /**
+   * The times when the user entered the field. All changes there start from these, since a half-typed value
+   * must not change the other fields for good.
+   */
   let before: Times = NO_TIMES;
   function begin({ currentTarget, relatedTarget }: FocusEvent): void {
     if (isWithin(currentTarget, relatedTarget)) return;
@@ -27,11 +30,11 @@ export function timesSection(
     before = { start, minutes, restored };
   }
   const set = (times: Times) => enter({ ...NO_TIMES, ...times });
-  const refuse = () => set(before);
+  const reset = () => set(before);
 
   return () => {
     const { start, minutes, restored } = typed.value;
-    const begun = begunIn(typed.value);
+    const earliest = earliestStart(typed.value);
     const fields = [
       limitedMoment({
         id: TIME_FIELDS.start,
@@ -40,8 +43,8 @@ export function timesSection(
         value: start,
         change: (at) =>
           set(at === undefined ? { ...before, start: at } : setStart(before, at, longest)),
-        faultIn: (at) => faultInMoment(at, { from: begun }),
-        refuse,
+        faultIn: (at) => faultInMoment(at, { from: earliest }),
+        reset,
       }),
       limitedSpan({
         id: TIME_FIELDS.minutes,
@@ -55,7 +58,7 @@ export function timesSection(
               : setMinutes(before, span, Date.now()),
           ),
         faultIn: faultInPlan,
-        refuse,
+        reset,
       }),
       limitedMoment({
         id: TIME_FIELDS.restored,
@@ -64,8 +67,8 @@ export function timesSection(
         value: restored,
         change: (at) =>
           set(at === undefined ? { ...before, restored: at } : setRestored(before, at, Date.now())),
-        faultIn: (at) => faultInMoment(at, restorableIn(before, begun, longest)),
-        refuse,
+        faultIn: (at) => faultInMoment(at, restorableIn(before, earliest, longest)),
+        reset,
       }),
     ];
     return fields.map((field) => html`<div @focusin=${begin}>${field}</div>`);

@@ -1,4 +1,4 @@
-/** All that can be done with an impairment: what the server is told, and how the record changes. */
+/** All changes of an impairment: what is sent to the server, and how the record changes. */
 import { addition } from '../../core/queue/touched-parts.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { pendingEntry } from '../../records/history.ts';
@@ -21,7 +21,7 @@ export const restore: Write = {
   pending: 'Impairment restored.',
 };
 
-/** By so many minutes; `restored` is when it is expected to be over then. */
+/** Adds `minutes` to its duration; `restored` is the new expected end. */
 export const extend = (minutes: number, restored: number): Write => ({
   parameters: {
     // The server's own spelling.

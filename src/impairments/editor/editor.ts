@@ -1,4 +1,4 @@
-/** What the screen of an impairment is made of. */
+/** The screen of an impairment: its sections, and what they need to know besides the record. */
 import { html } from 'lit-html';
 import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import type { RecordScreen } from '../../records/editor/editor.ts';

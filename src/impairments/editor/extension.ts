@@ -1,6 +1,6 @@
 /**
- * More time for an impairment: by so many minutes, or until a moment. The other follows from the record as
- * it is now, which others may have extended since the user has chosen.
+ * An extension of an impairment: the user chooses either the additional minutes or the new end. The other
+ * follows from the present record, which colleagues may have extended meanwhile.
  */
 import { STRINGS } from '../../core/strings/strings.ts';
 import { parseQorDate } from '../../core/text/dates.ts';
@@ -20,11 +20,11 @@ export function extensionOf({ minutes, until }: Chosen, impairment: Impairment, 
   return {
     minutes: more,
     restored,
-    /** Where the new end can lie. */
+    /** The range for the new end. */
     range,
     fault: faultInMoment(restored, range) ?? (more === 0 ? STRINGS.CHOOSE_EXP_DURATION : undefined),
   };
 }
 
-/** Nobody chooses seconds: with those of the server, an hour more would be 59 minutes. */
+/** Without the server's seconds: the user can't choose any, and an hour more would be 59 minutes. */
 const minuteIn = (text: string) => parseQorDate(text)?.setSeconds(0);

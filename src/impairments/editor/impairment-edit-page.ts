@@ -1,8 +1,8 @@
-/** One impairment on a page of its own. */
+/** The page of an impairment. */
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import { bringTypes } from '../loaders.ts';
+import { loadMissingTypes } from '../loaders.ts';
 import { impairments, setLastImpairmentType } from '../repository.ts';
 import { IMPAIRMENT } from './editor.ts';
 import markup from './impairment-edit-page.html?raw';
@@ -11,7 +11,7 @@ export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    /** By its number or the placeholder under which a phone created it. */
+    /** The impairment's id, or the placeholder under which a phone created it. */
     pageImpairmentEdit: { readonly id: string };
   }
 }
@@ -29,7 +29,7 @@ export function pageImpairmentEditLoaded({
     leave,
   };
   void editRecord(IMPAIRMENT, host, args.id, signal);
-  void bringTypes(signal);
+  void loadMissingTypes(signal);
   void rememberType(args.id);
 }
 

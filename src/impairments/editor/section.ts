@@ -1,4 +1,4 @@
-/** The sections of an impairment draw from the record and what else they have to know. */
+/** What the sections of an impairment's screen are drawn from: the record, and what was read besides. */
 import type { Summary } from '../../buildings/buildings.ts';
 import { formatDt } from '../../core/text/dates.ts';
 import type * as records from '../../records/editor/section.ts';
@@ -6,7 +6,7 @@ import type { Impairment } from '../impairment.ts';
 import { contactsFor, type Event, type ImpairmentTypes } from '../types.ts';
 
 export interface Known {
-  /** Undefined where the device doesn't have them. */
+  /** Undefined if they are not on the device. */
   readonly types: ImpairmentTypes | undefined;
   readonly building: Summary<'namesForImpairments'> | undefined;
 }
@@ -14,13 +14,13 @@ export interface Known {
 export type Props = records.SectionProps<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
 
-/** Who has to be told of a change, and what it changes. */
-export function whomToTell({ types, record }: Props, event: Event) {
+/** Who has to be notified of an event, and what they are notified of. */
+export function whomToNotify({ types, record }: Props, event: Event) {
   const { site: buildingId, impairmentTypeId: typeId, estimatedDateRestored } = record;
   return {
-    /** Undefined while the device doesn't know them. */
+    /** Undefined if they are not on the device. */
     contacts: types && contactsFor(types, { buildingId, typeId }, event),
-    // Its status may change by itself while they are on the telephone.
+    // The expected end, since the status may become "Overdue" during a call.
     of: formatDt(estimatedDateRestored),
   };
 }

@@ -1,4 +1,4 @@
-/** Which impairments the user wants to see. Each building has its own people and types. */
+/** The filters of the list. The assignees and types that they offer depend on the building. */
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Chosen, Filters } from '../../records/list/filters.ts';
@@ -8,7 +8,7 @@ import { typesOf } from '../types.ts';
 
 export type Name = 'building' | 'assignee' | 'type' | 'status';
 
-/** For everybody; without a choice the user sees their own. */
+/** The id for all assignees; without a choice the user sees their own impairments. */
 const ALL = 'all';
 
 export const FILTERS: Filters<Name> = {
@@ -67,6 +67,6 @@ export function matching({ building, assignee, type, status }: Chosen<Name>) {
     (!type || row.impairmentTypeId === type.id);
 }
 
-/** Whatever is out of service now is open, be it extended or overdue. */
+/** Extended and overdue impairments count as open, too. */
 const hasStatus = (row: ImpairmentRow, status: string) =>
   row.status === status || (status === 'Open' && mayExtend(row));

@@ -1,4 +1,4 @@
-/** What is out of service, since when and until when. */
+/** The page with the list of impairments. */
 import { html } from 'lit-html';
 import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import { bindEvent, getDOM, show } from '../../kit/controls/binding.ts';

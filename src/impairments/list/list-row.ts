@@ -1,4 +1,4 @@
-/** An impairment in the list: where, since when, until when, and how it stands. */
+/** The row of an impairment: where, since when, until when, and its status. */
 import { formatDt } from '../../core/text/dates.ts';
 import { transition } from '../../kit/pages.ts';
 import { row } from '../../kit/views/rows.ts';

@@ -1,4 +1,4 @@
-/** How the user looks at the impairments: it lasts until they are back at the main menu. */
+/** The filters that the user has chosen. They are kept until the user is back at the main menu. */
 import { getLastAccessedBuilding, setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { viewSettingsFor, saveViewSettings } from '../../records/list/view-settings.ts';
 import type { Ids } from '../../records/list/filters.ts';
@@ -8,7 +8,10 @@ import type { Name } from './filters.ts';
 
 const LIST = 'impairments list';
 
-/** Begins with what the user was last concerned with, and holds that: opening a record changes no list. */
+/**
+ * Starts with the building and type that the user worked with last. They are saved at once, so that opening a
+ * record doesn't change the list.
+ */
 export async function readIds(): Promise<Ids<Name>> {
   const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);
   const ids = viewSettingsFor<Ids<Name>>(LIST, { status: 'Open', building, type });
@@ -22,6 +25,6 @@ export async function keepIds(ids: Ids<Name>): Promise<void> {
   await Promise.all([setLastAccessedBuilding(building), setLastImpairmentType(type)]);
 }
 
-/** The user sees what they have made, whatever they looked for before. */
-export const lookAt = ({ status, site: building, impairmentTypeId: type }: Impairment) =>
+/** Sets the filters so that the list shows this impairment. */
+export const showInList = ({ status, site: building, impairmentTypeId: type }: Impairment) =>
   keepIds({ status, building, type, assignee: '0' });

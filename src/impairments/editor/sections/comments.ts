@@ -1,4 +1,4 @@
-/** What people have said about the impairment, and where the user does. */
+/** The comments on an impairment, with a field to add one. */
 import { html } from 'lit-html';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -14,7 +14,7 @@ const LONGEST = 4000;
 export async function comments({ draftKey, signal, saveTyped }: Editor) {
   const typed = await draft(`${draftKey}_comment`, { text: '' }, signal);
 
-  const take = ({ text }: { readonly text: string }) =>
+  const toWrite = ({ text }: { readonly text: string }) =>
     text.trim() ? addComment(text) : { text: STRINGS.ENTER_COMMENT, field: 'txtCommentImpEdit' };
 
   return (props: Props) =>
@@ -31,7 +31,7 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
         })}
         <button
           id="btnAddComment2ImpEdit"
-          @click=${tap(() => saveTyped('divAddCommentImpEdit', typed, take, 'Comment saved'))}
+          @click=${tap(() => saveTyped('divAddCommentImpEdit', typed, toWrite, 'Comment saved'))}
         >
           Add Comment
         </button>

@@ -1,4 +1,4 @@
-/** What is out of service, where, since when and until when. */
+/** The top of an impairment's screen: what is out of service, where, since when and until when. */
 import { html } from 'lit-html';
 import { getPMO } from '../../../core/session/session.ts';
 import { formatDt } from '../../../core/text/dates.ts';

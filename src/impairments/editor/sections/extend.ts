@@ -1,4 +1,4 @@
-/** More time: how much of it, or until when. Everybody who has to know is told first. */
+/** Extends an impairment: by a duration, or until a moment. All key contacts have to be notified first. */
 import { html, nothing } from 'lit-html';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { parseQorDate } from '../../../core/text/dates.ts';
@@ -12,12 +12,12 @@ import { finishTyping, limitedMoment, limitedSpan } from '../../time-fields.ts';
 import { faultInExtension, faultInMoment } from '../../times.ts';
 import { extend } from '../changes.ts';
 import { extensionOf, NO_EXTENSION } from '../extension.ts';
-import { whomToTell, type Editor, type Props } from '../section.ts';
+import { whomToNotify, type Editor, type Props } from '../section.ts';
 
 const NONE = { ...NOBODY, ...NO_EXTENSION };
 
-const tellingIn = (props: Props, { notified }: typeof NOBODY) =>
-  ({ ...whomToTell(props, 'isExtended'), event: 'extend', notified }) as const;
+const notificationOf = (props: Props, { notified }: typeof NOBODY) =>
+  ({ ...whomToNotify(props, 'isExtended'), event: 'extend', notified }) as const;
 
 export async function extending({ draftKey, signal, saveTyped, redraw }: Editor) {
   const typed = await draft(`${draftKey}_extend`, NONE, signal);
@@ -28,37 +28,40 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     redraw();
   }
 
-  const refuse = () => enter(NO_EXTENSION);
+  const reset = () => enter(NO_EXTENSION);
 
   let latest: Props;
 
-  async function take(taken: typeof NONE): Promise<ReturnType<typeof extend> | Fault | undefined> {
+  async function toWrite(
+    entered: typeof NONE,
+  ): Promise<ReturnType<typeof extend> | Fault | undefined> {
     const { building, record, now } = latest;
     if (!mayExtend(record)) {
       await nalert(`This impairment is ${record.status.toLowerCase()} already.`);
       return undefined;
     }
-    const { minutes, restored, fault } = extensionOf(taken, record, now);
+    const { minutes, restored, fault } = extensionOf(entered, record, now);
     if (fault) return { text: fault, field: 'txtEditImpDurationExtend' };
-    const telling = tellingIn(latest, taken);
-    const untold = faultInNotified(telling);
-    if (untold) return untold;
+    const notification = notificationOf(latest, entered);
+    const faultInContacts = faultInNotified(notification);
+    if (faultInContacts) return faultInContacts;
     const start = parseQorDate(record.startDate)?.getTime() ?? restored;
     if (!(await confirmHours(building?.buildingHours, start, restored))) return undefined;
-    // Somebody else may have extended or restored it while the user was asked.
-    const isSame = mayExtend(latest.record) && tellingIn(latest, taken).of === telling.of;
-    return isSame ? extend(minutes, restored) : take(taken);
+    // A colleague may have extended or restored it while the user was answering.
+    const isSame =
+      mayExtend(latest.record) && notificationOf(latest, entered).of === notification.of;
+    return isSame ? extend(minutes, restored) : toWrite(entered);
   }
 
-  async function prolong(): Promise<void> {
+  async function save(): Promise<void> {
     if (!(await finishTyping())) return;
-    await saveTyped('extendSectionContent', typed, take, 'Impairment extended');
+    await saveTyped('extendSectionContent', typed, toWrite, 'Impairment extended');
   }
 
   return (props: Props) => {
     latest = props;
     if (!mayExtend(props.record)) return nothing;
-    const telling = tellingIn(props, typed.value);
+    const notification = notificationOf(props, typed.value);
     const { minutes, restored, range, fault } = extensionOf(typed.value, props.record, props.now);
     return html`<details id="extendSection" ?open=${startsOpen}>
       <summary id="extendSectionHeader"><h2>Extend duration</h2></summary>
@@ -69,7 +72,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
           isRequired: true,
           value: minutes || undefined,
           faultIn: faultInExtension,
-          refuse,
+          reset,
           change: (more = 0) => enter({ minutes: more, until: null }),
         })}
         ${limitedMoment({
@@ -78,18 +81,18 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
           isRequired: true,
           value: restored,
           faultIn: (at) => faultInMoment(at, range),
-          refuse,
+          reset,
           change: (at) => enter({ minutes: 0, until: at ?? null }),
         })}
         ${keyContacts({
-          ...telling,
-          change: (told) => enter({ notified: told }),
+          ...notification,
+          change: (notified) => enter({ notified }),
         })}
         <button
           class="main"
           id="btnExtendImp"
-          aria-disabled=${fault !== undefined || faultInNotified(telling) !== undefined}
-          @click=${tap(prolong)}
+          aria-disabled=${fault !== undefined || faultInNotified(notification) !== undefined}
+          @click=${tap(save)}
         >
           Extend
         </button>

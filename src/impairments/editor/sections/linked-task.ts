@@ -1,4 +1,4 @@
-/** The PM task that the impairment goes with. */
+/** The PM task that is linked to an impairment. */
 import { agreesToLose } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { html } from 'lit-html';
