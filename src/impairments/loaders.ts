@@ -1,6 +1,4 @@
-/**
- * Loads impairments, and their types with the key contacts. The server only sends all impairments at once.
- */
+/** Loads impairments, and their types with the key contacts. The server always sends all impairments. */
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { decodeJSON } from '../core/store/stored.ts';

@@ -1,4 +1,4 @@
-/** What people enter of the case itself, whether the incident is new or not, and how the server is told of it. */
+/** The questions about the case itself, for new and existing incidents, and their parameters. */
 import { getPMO } from '../core/session/session.ts';
 import { sayDayAndTime } from '../core/text/dates.ts';
 import { text, type Named } from '../core/text/decode.ts';
@@ -41,7 +41,7 @@ const FIELDS = [
 
 type Case = Pick<Incident, (typeof FIELDS)[number]['name']>;
 
-/** `ending` tells the ids of a new incident's from those of one that is there. */
+/** `ending` is added to the ids of the fields, to tell the form of a new incident from others. */
 export function caseQuestions(known: Partial<Case> = {}, ending = ''): readonly Question[] {
   const values = FIELDS.map(({ name }) => [
     name,
@@ -73,7 +73,7 @@ export function caseIn(answers: Answers): Case {
   };
 }
 
-/** `narrative` is what is added to it. Without a type the incident keeps the one that it has. */
+/** `narrative` is the text to add. Without a type, the incident keeps the one that it has. */
 export function caseParameters(incident: Incident, type: Named | undefined, narrative: string) {
   return {
     ...(type && { id_issue: type.id }),

@@ -1,33 +1,33 @@
 /**
- * The fields in which people enter what they know of an incident, of a person or an auto: each is a
- * question like those that the organization asks, with one text for its answer.
+ * The fields of incidents and of their persons, autos and items. They are turned into questions, like those
+ * that organizations ask; each answer is a text.
  */
 import type { Named } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
 import type { Answers, Question } from '../forms/question.ts';
 
 export interface Field {
-  /** Of its value, in what holds it. */
+  /** The name of its value on the record. */
   readonly name: string;
-  /** Of its element. */
+  /** The id of its element. */
   readonly id: string;
   readonly label: string;
-  /** One line of text where nothing is said. */
+  /** By default a line of text. */
   readonly kind?: Question['kind'];
-  /** Of a list. */
+  /** The choices of a list. */
   readonly rows?: readonly Named[];
   /** In characters. */
   readonly longest?: number;
-  /** Said of one that must be filled in and is not. */
+  /** The message if it is empty; only required fields have one. */
   readonly missing?: string;
-  /** Said of what has to be a number and is none. */
+  /** The message if it isn't a number; only fields for numbers have one. */
   readonly noNumber?: string;
   readonly tooLong?: string;
 }
 
 type Values = Readonly<Record<string, string>>;
 
-/** Without any values yet, lists begin with their first rows. */
+/** Without values, the first row of each list is chosen. */
 export function questionsFor(fields: readonly Field[], values?: Values): readonly Question[] {
   return fields.map((field) => {
     const { name, id, label, kind = 'line', rows = [], longest, missing } = field;
@@ -47,7 +47,7 @@ export function questionsFor(fields: readonly Field[], values?: Values): readonl
   });
 }
 
-/** What is stored stays, whether or not it is still offered. */
+/** The rows, with one for the stored value even if it is no longer offered. */
 function withRow(rows: readonly Named[], id: string): readonly Named[] {
   return rows.some((row) => row.id === id) ? rows : [{ id, name: id || '-- Select --' }, ...rows];
 }
@@ -58,7 +58,7 @@ function faultIn({ missing, noNumber, tooLong, longest = Infinity }: Field, text
   return text.length > longest ? tooLong : undefined;
 }
 
-/** The answers without the blanks around them. */
+/** The answers without white space around them. */
 export function valuesIn(fields: readonly Field[], answers: Answers): Values {
   return Object.fromEntries(
     fields.map(({ name }) => [name, (answers[name]?.[0] ?? '').trim()] as const),

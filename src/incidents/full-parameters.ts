@@ -1,4 +1,7 @@
-/** What changes of an incident tell the server besides what the user has changed. */
+/**
+ * The parameters that changes of an incident send besides what the user has changed, so that they can be
+ * rebased.
+ */
 import { mergeChanges } from '../core/queue/sending/rebase.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { presentAnswers } from '../forms/custom-questions.ts';
@@ -7,13 +10,13 @@ import { caseParameters } from './case.ts';
 import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
 import type { Entry, Incident } from './incident.ts';
 
-/** How the office goes on with it; 0 for nothing chosen. */
+/** How the office handles the incident; 0 if nothing is chosen. */
 export const handlingParameters = ({ status, label }: Pick<Incident, 'status' | 'label'>) => ({
   srlbl: label || '0',
   qorsrstatus: status || '0',
 });
 
-/** What the record calls emrgPolice is FV_EMGSVC_POLICE where it is sent. */
+/** The record's `emrgPolice` is the parameter `FV_EMGSVC_POLICE`. */
 export const serviceParameters = (services: Entry): Parameters =>
   Object.fromEntries(
     Object.entries(services).map(([name, one]) => [
@@ -25,33 +28,36 @@ export const serviceParameters = (services: Entry): Parameters =>
 export const entryParameters = (kind: EntryKind, entry: Entry): Entry =>
   Object.fromEntries(kind.fields().map(({ name }) => [name, entry[name] ?? '']));
 
-/** One that was added on a phone goes by its placeholder until the server has read it. */
-const involved =
+/** The values of the entry that a change is about; undefined while the server has given it no id. */
+const entryIn =
   (...kinds: readonly EntryKind[]) =>
-  (incident: Incident, told: Parameters) => {
+  (incident: Incident, own: Parameters) => {
     for (const kind of kinds) {
-      const entry = incident[kind.list]?.find((one) => one[kind.idName] === told[kind.idName]);
+      const entry = incident[kind.list]?.find((one) => one[kind.idName] === own[kind.idName]);
       if (entry) return entryParameters(kind, entry);
     }
     return undefined;
   };
 
-/** Its type is told by its number, and known by its name: it stays where the office has changed it. */
+/**
+ * The type is sent by its id, but the record has only its name. A type that the office has changed isn't
+ * sent.
+ */
 export function mergeDetails(server: Parameters, base: Parameters, own: Parameters): Parameters {
-  const { id_issue: number, ...others } = own;
-  const isSame = number !== undefined && server['type'] === base['type'];
-  return { ...mergeChanges(server, base, others), ...(isSame && { id_issue: number }) };
+  const { id_issue: typeId, ...others } = own;
+  const isSame = typeId !== undefined && server['type'] === base['type'];
+  return { ...mergeChanges(server, base, others), ...(isSame && { id_issue: typeId }) };
 }
 
 export const FULL_PARAMETERS: FullParameters<Incident> = {
-  doSaveIncident: (incident, told) => ({
+  doSaveIncident: (incident, own) => ({
     type: incident.incidentType,
     ...caseParameters(incident, undefined, ''),
     ...handlingParameters(incident),
-    ...presentAnswers(told, incident.questions),
+    ...presentAnswers(own, incident.questions),
   }),
   updateEmergencyServices: ({ emergencyServices }) =>
     emergencyServices && serviceParameters(emergencyServices),
-  updatePersons: involved(PERSONS),
-  updateAutoItems: involved(AUTOS, ITEMS),
+  updatePersons: entryIn(PERSONS),
+  updateAutoItems: entryIn(AUTOS, ITEMS),
 };

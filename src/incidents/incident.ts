@@ -1,6 +1,6 @@
 /**
- * What has happened in a building, with all who were involved, and the short row of it that the list
- * keeps. The fields named here are clean; all others that the server sent stay on the record as they came.
+ * An incident in a building, with the persons and things that were involved. Decodes the record and its row
+ * in the list. Fields that are not named here are kept as they came.
  */
 import { flag, id, list, named, overlay, record, text, texts } from '../core/text/decode.ts';
 import { decodeQuestion } from '../forms/custom-questions.ts';
@@ -11,7 +11,7 @@ import { decodeIdentity } from '../records/reference.ts';
 export type IncidentRow = ReturnType<typeof decodeRow>;
 export type Incident = ReturnType<typeof decodeIncident>;
 
-/** A person, an auto or an item, its fields by the server's names. */
+/** A person, an auto or an item. The fields have the server's names. */
 export type Entry = Readonly<Record<string, string>>;
 
 export function decodeRow(value: unknown) {
@@ -20,7 +20,7 @@ export function decodeRow(value: unknown) {
     ...decodeIdentity(fields),
     ...texts(fields, 'incidentType', 'buildingName', 'floor', 'location', 'dateOccurred'),
     buildingId: id(fields['buildingId']),
-    /** It is critical. */
+    /** Whether it is critical. */
     alert: flag(fields['alert']),
   } as const;
 }
@@ -36,7 +36,7 @@ export function decodeIncident(value: unknown) {
       'supervisor',
       'reportingOfficer',
       'policeFile',
-      /** '' while it is not reported. */
+      /** '' if it wasn't reported yet. */
       'dateReported',
       'narrative',
     ),
@@ -49,7 +49,7 @@ export function decodeIncident(value: unknown) {
     questions: list(fields['questions'], decodeQuestion),
     history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
-    // Undefined where incidents of its type have none.
+    // Undefined for types of incidents without this section.
     emergencyServices: fields['emergencyServices'] ? entry(fields['emergencyServices']) : undefined,
     persons: entries(fields['persons']),
     autos: entries(fields['autos']),

@@ -1,4 +1,4 @@
-/** Brings incidents to the device, for the loads and for the screens alike: all of them, or one by itself. */
+/** Loads incidents, for the loads and for the screens alike: all of them, or a single one. */
 import { buildingIds } from '../buildings/loaders.ts';
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';

@@ -1,15 +1,15 @@
-/** The incidents on the device. Nothing else writes them. */
+/** Stores incidents. Nothing else writes them. */
 import { sayPlace } from '../buildings/place.ts';
 import { getPMO } from '../core/session/session.ts';
 import { keepKeys } from '../forms/client-keys.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { AUTOS, ITEMS, PERSONS } from './entries/kinds.ts';
-import { withPlaceholders } from './entries/lasting.ts';
+import { withPlaceholders } from './entries/placeholders.ts';
 import { decodeIncident, decodeRow, type Incident } from './incident.ts';
 import { FULL_PARAMETERS } from './full-parameters.ts';
 
-/** Those of all the user's buildings. */
+/** The incidents in all of the user's buildings. */
 export const allIncidents = storedList({
   key: () => `incidents${getPMO().id}_allBuildings`,
   decodeRow,

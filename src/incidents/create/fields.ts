@@ -1,4 +1,4 @@
-/** The fields of a new incident, the organization's own questions included. */
+/** The fields of a new incident, including the organization's own questions. */
 import { html, nothing } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { noTypes } from '../../buildings/no-types.ts';
@@ -14,9 +14,9 @@ import type { Entered, Form, Known } from './form.ts';
 const NO_TYPE = { id: '', name: '-- Select --' };
 
 interface Entering {
-  /** What is asked depends on it. */
+  /** The questions depend on this choice. */
   readonly choose: (fields: Partial<Pick<Entered, 'building' | 'type'>>) => unknown;
-  /** To questions of one of the two groups. */
+  /** Takes answers to one of the two groups of questions. */
   readonly answer: (group: 'answers' | 'typeAnswers', answers: Answers) => void;
 }
 

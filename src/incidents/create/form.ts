@@ -1,4 +1,4 @@
-/** The form of a new incident as it follows from what was entered, and the incident that comes of it. */
+/** The form of a new incident, with its defaults, and the record that is created from it. */
 import type { Summary } from '../../buildings/buildings.ts';
 import { sayNoTypes } from '../../buildings/no-types.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
@@ -22,7 +22,7 @@ import type { Write } from '../../records/save.ts';
 export const UNTOUCHED = {
   building: '',
   type: '',
-  /** To what is asked about every incident, and about those of this type. */
+  /** The answers to the questions about every incident, and to those about this type. */
   answers: {} as Answers,
   typeAnswers: {} as Answers,
   photos: [] as readonly EnteredPhoto[],
@@ -31,7 +31,7 @@ export type Entered = typeof UNTOUCHED & Begun;
 
 export interface Known {
   readonly buildings: readonly Summary<'incidentTypes'>[];
-  /** What the organization asks about the chosen type. */
+  /** The organization's questions about the chosen type. */
   readonly template: Template | undefined;
 }
 
@@ -47,7 +47,7 @@ const NARRATIVE = [
 
 export type Form = ReturnType<typeof formOf>;
 
-/** The only building that there is to choose is chosen. */
+/** If there is only one building, it is chosen. */
 export function formOf({ building: id, type: typeId }: Entered, { buildings, template }: Known) {
   const only = buildings.length === 1 ? buildings[0] : undefined;
   const building = buildings.find(({ buildingId }) => buildingId === id) ?? only;
@@ -63,7 +63,7 @@ export function formOf({ building: id, type: typeId }: Entered, { buildings, tem
   };
 }
 
-/** What the user has to choose first. */
+/** What the user still has to choose. */
 export function faultIn({ building, types, type }: Form): Fault | undefined {
   const field = 'ddBuildingInc2';
   if (!building) return { text: STRINGS.SELECT_BUILDING, field };
@@ -76,11 +76,11 @@ interface Filled {
   readonly form: Form;
   readonly entered: Entered & { readonly placeholder: string };
   readonly template: Template | undefined;
-  /** To all questions. */
+  /** The answers to all questions. */
   readonly answers: Answers;
 }
 
-/** For a form without a fault. */
+/** The form must have no fault. */
 export async function newIncidentOf(
   { form, entered, template, answers }: Filled,
   { statuses, labels }: Session,
@@ -90,7 +90,7 @@ export async function newIncidentOf(
   const [building, type] = [form.building!, form.type!];
   const asked = template && attach(template, type.id, answers, 'INCF');
   const { narrative = '' } = valuesIn(NARRATIVE, answers);
-  // The user began to report it as it happened.
+  // It is assumed that the incident happened when the user opened the form.
   const moment = dateToQor(new Date(at));
   const record = decodeIncident({
     serviceRequestId: placeholder,
@@ -107,7 +107,7 @@ export async function newIncidentOf(
     label: '0',
     labels,
     questions: asked?.questions,
-    // There is room for what belongs to its type.
+    // Only incidents of some types have these sections.
     ...(type.isShowEmergency && { emergencyServices: {} }),
     ...(type.isShowPersons && { persons: [] }),
     ...(type.isShowAutosItems && { autos: [], items: [] }),

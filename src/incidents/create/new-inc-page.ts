@@ -1,4 +1,4 @@
-/** Where an incident is reported, on the spot and without a network. */
+/** The page on which an incident is reported. */
 import { render } from 'lit-html';
 import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -13,7 +13,7 @@ import { loading } from '../../kit/views/states.ts';
 import { newPhotos } from '../../photos/new-photos.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { watching } from '../../records/watch.ts';
-import { lookAt } from '../list/view.ts';
+import { showInList } from '../list/view.ts';
 import { incidents } from '../repository.ts';
 import { fieldsOfForm } from './fields.ts';
 import { faultIn, formOf, newIncidentOf, UNTOUCHED, type Entered, type Known } from './form.ts';
@@ -39,7 +39,7 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
       untouched: UNTOUCHED,
       content,
       async created(one) {
-        lookAt(one);
+        showInList(one);
         await leave();
       },
     },
@@ -53,7 +53,10 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
   );
   let known: Known;
 
-  /** What can be chosen, and what is asked about the chosen type, also where it comes to the device only now. */
+  /**
+   * What can be chosen, and the questions about the type. Read again when more of it is loaded while the form
+   * is open.
+   */
   const source = {
     keys: [getSummaryTag('incidentTypes'), templatesKey()],
     async read(): Promise<Known> {
@@ -71,13 +74,13 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
   }
 
   async function choose(fields: Partial<Entered>): Promise<void> {
-    // Another type asks other things.
+    // The answers belong to the type that is chosen now.
     const isAsked = hasAnswers(typed.value.typeAnswers);
     if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
     known = { ...known, template: undefined };
     typed.change({ type: '', typeAnswers: {}, ...fields });
     draw();
-    return learn();
+    return refreshKnown();
   }
 
   function draw(): void {
@@ -87,26 +90,26 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
     render(fieldsOfForm(form, entered, known, entering, photos.draw()), content);
   }
 
-  const learn = watching(
+  const refreshKnown = watching(
     source,
-    (now) => {
-      known = now;
+    (latest) => {
+      known = latest;
       draw();
     },
     signal,
   );
-  await learn();
+  await refreshKnown();
 
   async function make() {
-    // What was only just chosen may ask something.
-    const now = await source.read();
+    // The questions of a type that was just chosen may not be on screen yet.
+    const latest = await source.read();
     const entered = typed.value;
-    const form = formOf(entered, now);
+    const form = formOf(entered, latest);
     const fault = faultIn(form);
     if (fault) return fault;
     const questions = [...form.questions, ...form.typeQuestions];
     const answers = await takeAnswers(questions, { ...entered.answers, ...entered.typeAnswers });
-    const { template } = now;
+    const { template } = latest;
     return answers && newIncidentOf({ form, entered, template, answers }, getPMO(), photos.upload);
   }
   bindEvent(create, 'click', () => incident.create(make, 'Incident created'));

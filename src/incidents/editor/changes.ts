@@ -1,4 +1,4 @@
-/** All that can be done with an incident: what the server is told, and how the record changes. */
+/** All changes of an incident: what is sent to the server, and how the record changes. */
 import { addition } from '../../core/queue/touched-parts.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
@@ -6,20 +6,20 @@ import type { Answers } from '../../forms/question.ts';
 import type * as records from '../../records/save.ts';
 import { caseIn, caseParameters } from '../case.ts';
 import type { EntryKind } from '../entries/kinds.ts';
-import { lastingId } from '../entries/lasting.ts';
+import { lastingId } from '../entries/placeholders.ts';
 import type { Entry, Incident } from '../incident.ts';
 import { entryParameters, handlingParameters, serviceParameters } from '../full-parameters.ts';
 
 type Write = records.Write<Incident>;
 
 interface Details {
-  /** To all questions about the case, the organization's own included. */
+  /** The answers to all questions about the case, including the organization's own. */
   readonly answers: Answers;
   readonly status: string;
   readonly label: string;
-  /** What is added to the narrative, '' for nothing. */
+  /** The text to add to the narrative, '' for none. */
   readonly narrative: string;
-  /** Undefined where the building has no such type any more. */
+  /** Undefined if the building no longer has this type. */
   readonly type: Named | undefined;
 }
 
@@ -39,7 +39,7 @@ export function saveDetails(incident: Incident, details: Details): Write {
       ...changed,
       questions: questionsWithAnswers(stored.questions, answers),
     }),
-    // The server breaks lines in the same way.
+    // The server's own entries have the same tag for a new line.
     pending: `Save changes pending${narrative && `<br />Narrative added: ${narrative}`}`,
   };
 }
@@ -58,21 +58,21 @@ export const saveEmergencyServices = (services: Entry): Write => ({
   pending: 'Saved Changes to Emergency Services',
 });
 
-/** A person, an auto or an item, with its id. */
+/** Saves a person, an auto or an item. */
 export function saveEntry(kind: EntryKind, entry: Entry, isNew: boolean): Write {
-  const { idName, calledThere } = kind;
-  const told = entryParameters(kind, entry);
+  const { idName, historyName } = kind;
+  const values = entryParameters(kind, entry);
   return {
-    parameters: { ...kind.save, ...told, ...(isNew && { extMappings: 1 }) },
+    parameters: { ...kind.save, ...values, ...(isNew && { extMappings: 1 }) },
     touches: partOf(kind, entry),
     references: [referenceTo(kind, entry)],
     ...(isNew && { adds: entry[idName]! }),
     change: changeEntries(kind, (entries) =>
       isNew
         ? [...entries, entry]
-        : entries.map((one) => (isSame(kind, one, entry) ? { ...one, ...told } : one)),
+        : entries.map((one) => (isSame(kind, one, entry) ? { ...one, ...values } : one)),
     ),
-    pending: `${isNew ? 'Added' : 'Saved changes to'} ${calledThere}: ${kind.nameOf(entry)}`,
+    pending: `${isNew ? 'Added' : 'Saved changes to'} ${historyName}: ${kind.nameOf(entry)}`,
   };
 }
 

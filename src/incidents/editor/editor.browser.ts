@@ -44,11 +44,11 @@ registerIncidents();
 
 let said: readonly string[];
 let received: Asked[];
-/** What the server says to a change. */
+/** The server's reply to a change. */
 let reply: object;
-/** The incident as the server has it now; none after a change, when nobody can read it there. */
+/** The server's copy of the incident; null after a change, when the test doesn't need it. */
 let sent: object | null;
-/** While the user is asked whether they mean it. */
+/** Runs while the user is asked to confirm. */
 let meanwhile: () => Promise<unknown>;
 
 const keep = (changes: object) =>

@@ -1,4 +1,4 @@
-/** What the screen of an incident is made of. */
+/** The screen of an incident: its sections, and what they need to know besides the record. */
 import { html } from 'lit-html';
 import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { filesSection } from '../../photos/files-section.ts';
@@ -20,7 +20,7 @@ import { summary } from './sections/summary.ts';
 
 const HISTORY = { section: 'liIncHistory', list: 'historyListInc' };
 
-/** Only here does a tag break the line. */
+/** In the history of incidents, a tag stands for a new line. */
 function inLines(entry: HistoryEntry) {
   const [first = '', ...more] = entry.details.split(/<br \/>/i);
   return { ...entry, details: first, more };

@@ -1,4 +1,4 @@
-/** One incident on a page of its own. */
+/** The page of an incident. */
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { editRecord } from '../../records/editor/editor.ts';
@@ -9,7 +9,7 @@ export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    /** By its number or the placeholder under which a phone created it. */
+    /** The incident's id, or the placeholder under which a phone created it. */
     pageIncEdit: { readonly id: string };
   }
 }

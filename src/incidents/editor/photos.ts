@@ -1,4 +1,4 @@
-/** Photos of an incident: added by whoever has it open. */
+/** Photos of an incident. Everybody who can open it may add some. */
 import type { RecordPhotos } from '../../photos/files-section.ts';
 import type { Incident } from '../incident.ts';
 import type { Known } from './section.ts';

@@ -1,11 +1,11 @@
-/** The sections of an incident draw from the incident and what else they have to know. */
+/** What the sections of an incident's screen are drawn from: the incident, and what was read besides. */
 import type { Building } from '../../buildings/building.ts';
 import type { Files } from '../../photos/files-section.ts';
 import type * as records from '../../records/editor/section.ts';
 import type { Incident } from '../incident.ts';
 
 export interface Known extends Files {
-  /** Undefined while the device doesn't have it. */
+  /** Undefined if it is not on the device. */
   readonly building: Building | undefined;
 }
 

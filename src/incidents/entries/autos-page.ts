@@ -1,4 +1,4 @@
-/** Where an auto in an incident is entered. */
+/** The page for an auto of an incident. */
 import type { OpenPage } from '../../kit/pages.ts';
 import { entryForm } from './entry-form.ts';
 import { AUTOS } from './kinds.ts';

@@ -1,6 +1,6 @@
 /**
- * The form for a person, an auto or an item of an incident. What is typed about one stays until it is
- * saved; a new one is given up by Back, once the user has agreed.
+ * The form for a person, an auto or an item of an incident. Changes of an existing one are a draft until they
+ * are saved. A new one is discarded by Back, once the user has agreed.
  */
 import { render } from 'lit-html';
 import { draftFields, takeAnswers } from '../../forms/answer-fields.ts';
@@ -17,13 +17,13 @@ import { questionsFor, valuesIn } from '../fields.ts';
 import type { Entry, Incident } from '../incident.ts';
 import { incidents } from '../repository.ts';
 import type { EntryKind } from './kinds.ts';
-import { draftOf, lastingId, unnumbered } from './lasting.ts';
+import { draftOf, lastingId, ifPending } from './placeholders.ts';
 
 interface Entering {
   readonly incident: Incident;
-  /** Undefined for a new one. */
+  /** Undefined for a new entry. */
   readonly entry?: Entry;
-  /** Begins the name of what is typed here. */
+  /** The first part of the draft's key. */
   readonly draftKey: string;
 }
 
@@ -50,12 +50,12 @@ export async function entryForm(
   const fields = kind.fields();
   const known = entry && lastingId(idName, entry);
 
-  /** One that has left the device stays as it was. */
+  /** The stored incident; the one that was opened if it was removed from the device. */
   const latest = async () => (await incidents.read(incident.serviceRequestId)) ?? incident;
   const find = async (id: string) =>
     (await latest())[list]?.find((one) => lastingId(idName, one) === id);
 
-  /** A new one has its placeholder from the first word on, so that two windows don't make two of it. */
+  /** A new entry gets its placeholder at once, so that two windows with the form don't create two entries. */
   const add = () =>
     newEntry<Answers>(
       {
@@ -75,7 +75,7 @@ export async function entryForm(
 
   const saveTyped = createSaveTyped<Incident>(
     async (writes, alongside) => {
-      // The page is about to go: what is typed from now on would be lost.
+      // The page is about to close: anything typed during the save would be lost.
       content.inert = true;
       try {
         await save(incidents, await latest(), writes, alongside);
@@ -87,31 +87,31 @@ export async function entryForm(
     () => {},
   );
 
-  async function take(taken: Answers) {
-    const now = (await find(id)) ?? unnumbered(idName, entry);
-    if (known && !now) {
+  async function toWrite(entered: Answers) {
+    const present = (await find(id)) ?? ifPending(idName, entry);
+    if (known && !present) {
       return { text: `Somebody has deleted this ${name.toLowerCase()} meanwhile.` };
     }
-    const answers = await takeAnswers(questionsFor(fields, now), taken);
+    const answers = await takeAnswers(questionsFor(fields, present), entered);
     if (!answers) return undefined;
-    return saveEntry(kind, { [idName]: id, ...now, ...valuesIn(fields, answers) }, !now);
+    return saveEntry(kind, { [idName]: id, ...present, ...valuesIn(fields, answers) }, !present);
   }
 
-  async function saveIt(): Promise<boolean> {
+  async function saveEntered(): Promise<boolean> {
     let isSaved = false;
     const saveNow = async () => {
-      isSaved = await saveTyped(content.id, typed, take, `${name} saved`);
+      isSaved = await saveTyped(content.id, typed, toWrite, `${name} saved`);
       return undefined;
     };
     await (added ? added.save(saveNow) : saveNow());
     return isSaved;
   }
   bindEvent(done, 'click', async () => {
-    if (await saveIt()) await leave();
+    if (await saveEntered()) await leave();
   });
   bindEvent(again, 'click', async () => {
     const next = [kind.page, { incident, draftKey }] as Stop;
-    if (await saveIt()) await leave({ to: next });
+    if (await saveEntered()) await leave({ to: next });
   });
   bindEvent(cancel, 'click', async () => {
     await typed.discard();

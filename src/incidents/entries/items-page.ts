@@ -1,4 +1,4 @@
-/** Where an item in an incident is entered. */
+/** The page for an item of an incident. */
 import type { OpenPage } from '../../kit/pages.ts';
 import { entryForm } from './entry-form.ts';
 import { ITEMS } from './kinds.ts';

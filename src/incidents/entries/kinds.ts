@@ -1,6 +1,6 @@
 /**
- * Who and what was involved in an incident. Persons, autos and items are entered and kept in the same
- * way; what differs stands in this table. The server's names are those of the fields, too.
+ * The kinds of entries of an incident: persons, autos and items. They are entered and stored in the same way;
+ * this table has the differences. Fields have the server's names.
  */
 import type { ChangeParameters } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -11,22 +11,22 @@ import type { Field } from '../fields.ts';
 import type { Entry } from '../incident.ts';
 
 export interface EntryKind {
-  /** Where the incident has them, and the word for all of them. */
+  /** The incident's field that has them. */
   readonly list: 'persons' | 'autos' | 'items';
   readonly heading: string;
-  /** The word for one; ids have it in their middle. */
+  /** The word for an entry, which is also part of element ids. */
   readonly name: 'Person' | 'Auto' | 'Item';
   /** The id of their list on the incident's screen. */
   readonly rows: string;
   readonly page: 'pagePersons' | 'pageAutos' | 'pageItems';
   readonly fields: () => readonly Field[];
-  /** What people know one by. */
+  /** The name by which people know an entry. */
   readonly nameOf: (entry: Entry) => string;
-  /** The word for one in the history. */
-  readonly calledThere: string;
+  /** The word for an entry in the history. */
+  readonly historyName: string;
   readonly askDelete: string;
 
-  /** The server's name for the id of one, in what it sends and is sent. */
+  /** The server's name for the id of an entry. */
   readonly idName: string;
   readonly objectType: string;
   readonly marker: Parameters<typeof newPlaceholder>[0];
@@ -68,7 +68,7 @@ export const PERSONS: EntryKind = {
       label: 'TYPE',
       kind: 'list',
       rows: getPMO().personIncidentTypes,
-      // Nobody can choose where the organization has none.
+      // Not required if the organization has no types.
       ...(getPMO().personIncidentTypes.some(canBeChosen) && { missing: STRINGS.TYPE_REQUIRED }),
     },
     { name: 'FV_P_GENDER', id: 'ddPersonGender', label: 'GENDER', kind: 'list', rows: GENDERS },
@@ -96,7 +96,7 @@ export const PERSONS: EntryKind = {
     line('FV_P_DESC', 'txtPersonNotes', 'NOTES', 4000, STRINGS.NOTES_TOO_LONG, { kind: 'text' }),
   ],
   nameOf: (person) => person['FV_P_NAME'] ?? '',
-  calledThere: 'party',
+  historyName: 'party',
   askDelete: STRINGS.DELETE_PERSON,
   idName: 'person_id',
   objectType: 'PERSON',
@@ -118,7 +118,7 @@ export const AUTOS: EntryKind = {
   rows: 'tblIncAutos',
   page: 'pageAutos',
   fields: () => [
-    // The make has no words of its own.
+    // There is no text of its own for a make that is too long.
     line('FV_VEHICLE_MAKE', 'txtAutoMake', 'MAKE', 100, STRINGS.NAME_TOO_LONG, {
       missing: STRINGS.MAKE_REQUIRED,
     }),
@@ -135,7 +135,7 @@ export const AUTOS: EntryKind = {
     { name: 'FV_VEHICLE_EXP_DATE', id: 'txtAutoExpDate', label: 'EXPIRATION DATE', kind: 'date' },
   ],
   nameOf: (auto) => `${auto['FV_VEHICLE_MAKE'] ?? ''} ${auto['FV_VEHICLE_TYPE'] ?? ''}`,
-  calledThere: 'auto',
+  historyName: 'auto',
   askDelete: STRINGS.DELETE_AUTO,
   idName: 'ipiid',
   objectType: 'AUTO',
@@ -164,7 +164,7 @@ export const ITEMS: EntryKind = {
     }),
   ],
   nameOf: (item) => item['FV_ITEM_NAME'] ?? '',
-  calledThere: 'item',
+  historyName: 'item',
   askDelete: STRINGS.DELETE_ITEM,
   idName: 'ipiid',
   objectType: 'ITEM',

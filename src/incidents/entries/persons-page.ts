@@ -1,4 +1,4 @@
-/** Where a person of an incident is entered. */
+/** The page for a person of an incident. */
 import type { OpenPage } from '../../kit/pages.ts';
 import { entryForm } from './entry-form.ts';
 import { PERSONS } from './kinds.ts';

@@ -1,4 +1,4 @@
-/** What has happened in the user's buildings, the newest first, and the way to report what just has. */
+/** The page with the list of incidents, the newest first. */
 import { html } from 'lit-html';
 import { loadIncidentTemplates } from '../../forms/load-templates.ts';
 import { templatesKey } from '../../forms/templates.ts';
@@ -30,7 +30,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
   const [content, spinner] = [getDOM('incListContent'), getDOM('incLoading2')];
   refreshIndicator('refreshIndicatorIncidentList', 'incidents', signal);
   bindEvent('btnNewInc', 'click', () => transition('pageNewInc'));
-  // Whoever reports an incident next is asked what the organization wants to know now.
+  // The user may report an incident next, which needs the organization's present questions.
   void quietly(
     renewList(templatesKey(), loadIncidentTemplates, { always: true, isAskedFor: true }),
   );

@@ -1,4 +1,4 @@
-/** An incident in the list: what has happened, where and when. */
+/** The row of an incident: what has happened, where and when. */
 import { sayPlace } from '../../buildings/place.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { row } from '../../kit/views/rows.ts';

@@ -1,4 +1,4 @@
-/** What is known of the case, and what the organization asks about it: all saved together. */
+/** The questions about the case and the organization's own questions. They are saved together. */
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { sortedByName } from '../../../core/text/by-name.ts';
@@ -14,7 +14,7 @@ import type { Editor, Props } from '../section.ts';
 
 const NONE = { id: '0', name: '-- Select --' };
 
-/** How the office goes on with it. */
+/** The fields for how the office handles the incident. */
 const handling = ({ record: incident, session }: Props): readonly Field[] => [
   {
     name: 'status',
@@ -54,10 +54,10 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
     ];
   }
 
-  async function take(props: Props, taken: Answers) {
+  async function toWrite(props: Props, entered: Answers) {
     const { record: incident, building } = props;
     const questions = [...asked(props), ...questionsOf(incident.questions)];
-    const answers = await takeAnswers(questions, taken);
+    const answers = await takeAnswers(questions, entered);
     if (!answers) return undefined;
     const { status = '', label = '', narrative = '' } = valuesIn(handling(props), answers);
     const type = building?.incidentTypes.find(({ name }) => name === incident.incidentType);
@@ -81,7 +81,7 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
         <button
           class="main"
           id="btnSaveInc"
-          @click=${tap(() => saveTyped('liIncDetails', typed, (taken) => take(props, taken), 'Details saved'))}
+          @click=${tap(() => saveTyped('liIncDetails', typed, (entered) => toWrite(props, entered), 'Details saved'))}
         >
           Save Details
         </button>

@@ -1,4 +1,4 @@
-/** Which services came, and when. */
+/** The emergency services that came, and when. */
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { formSection } from '../../../forms/form-section.ts';
 import { questionsFor, valuesIn, type Field } from '../../fields.ts';

@@ -1,4 +1,4 @@
-/** Who and what was involved, each with a form of its own. */
+/** The lists of persons, items and autos that were involved. Each entry has a form of its own. */
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
@@ -12,7 +12,7 @@ import { icon } from '../../../kit/views/icons.ts';
 import { badge, REFUSED } from '../../../kit/views/rows.ts';
 import { refusedRows } from '../../../records/refused.ts';
 import type { EntryKind } from '../../entries/kinds.ts';
-import { draftOf, lastingId, unnumbered } from '../../entries/lasting.ts';
+import { draftOf, lastingId, ifPending } from '../../entries/placeholders.ts';
 import type { Entry } from '../../incident.ts';
 import { removeEntry } from '../changes.ts';
 import type { Editor, Props } from '../section.ts';
@@ -25,10 +25,10 @@ export const entriesSection = (kind: EntryKind) => {
 
     async function remove(shown: Entry): Promise<void> {
       if (!(await agreesToLose(kind.askDelete, STRINGS.CANCEL_YES_BUTTONS))) return;
-      // Meanwhile it may have got its number, or somebody else has deleted it.
+      // Meanwhile the server may have given it an id, or a colleague may have deleted it.
       const id = lastingId(idName, shown);
       const entry =
-        entries?.find((one) => lastingId(idName, one) === id) ?? unnumbered(idName, shown);
+        entries?.find((one) => lastingId(idName, one) === id) ?? ifPending(idName, shown);
       if (entry) await save(removeEntry(kind, entry));
       await discardDraft(draftOf(kind, draftKey, id));
       say(`${name} deleted`);
@@ -37,20 +37,20 @@ export const entriesSection = (kind: EntryKind) => {
     return ({ record: incident, refused }: Props) => {
       entries = incident[list];
       if (!entries) return nothing;
-      const noes = refused.filter(({ call }) => touchesKind(name.toLowerCase(), call));
+      const refusedChanges = refused.filter(({ call }) => touchesKind(name.toLowerCase(), call));
       const open = (entry?: Entry) =>
         transition(kind.page, { incident, draftKey, ...(entry && { entry }) });
 
       function row(entry: Entry) {
-        const called = kind.nameOf(entry);
+        const entryName = kind.nameOf(entry);
         return html`<li class="row">
-          <span class="row-what"><span class="row-title">${called}</span></span>
+          <span class="row-what"><span class="row-title">${entryName}</span></span>
           <span>
             <button class="plain" @click=${tap(() => remove(entry))}>
-              ${icon('trash', `Delete ${called}`)}
+              ${icon('trash', `Delete ${entryName}`)}
             </button>
             <button class="plain" @click=${tap(() => open(entry))}>
-              ${icon('edit', `Edit ${called}`)}
+              ${icon('edit', `Edit ${entryName}`)}
             </button>
           </span>
         </li>`;
@@ -60,7 +60,7 @@ export const entriesSection = (kind: EntryKind) => {
         <summary>
           <h2>${heading}</h2>
           <span class="count">${entries.length || nothing}</span>
-          ${noes.length > 0 ? badge(REFUSED) : nothing}
+          ${refusedChanges.length > 0 ? badge(REFUSED) : nothing}
         </summary>
         <div class="fields">
           ${
@@ -70,7 +70,7 @@ export const entriesSection = (kind: EntryKind) => {
                 </ul>`
               : nothing
           }
-          ${refusedRows(noes)}
+          ${refusedRows(refusedChanges)}
           <button id="btnAddNew${name}Inc" @click=${tap(() => open())}>Add ${name}</button>
         </div>
       </details>`;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Entry } from '../incident.ts';
 import { AUTOS, PERSONS } from './kinds.ts';
-import { withPlaceholders } from './lasting.ts';
+import { withPlaceholders } from './placeholders.ts';
 
 const [FIRST, SECOND] = ['VANTROIDENTPID1', 'VANTROIDENTPID2'];
 const ann = { FV_P_NAME: 'Ann', FV_P_DOB: '08/15/1990' };
