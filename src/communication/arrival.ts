@@ -1,4 +1,7 @@
-/** Says that a message was sent once the server has it, whichever page the user is on by then; and until then, that it waits, and for what. */
+/**
+ * Tells the user that a message was sent, whichever page they are on by then. Before that, tells them that it
+ * waits, and for what.
+ */
 import { CONST } from '../core/constants.ts';
 import { getHeldUpMessages, onQueue, type QueueEvent } from '../core/queue/queue.ts';
 import { isOnline } from '../core/requests/online.ts';
@@ -18,7 +21,7 @@ const WORDS = {
 
 export type MessageKind = keyof typeof WORDS;
 
-/** What the queue knows a message by. */
+/** The key that the queue stores with a message. */
 export const nameFor = (kind: MessageKind, id: string) => `${kind}_${id}`;
 
 /** In milliseconds: most photos take less. */
@@ -27,9 +30,9 @@ const SHOW = 2;
 
 export function followMessages(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  onQueue((news) => {
-    if (news.type === 'sent') sayThatItIsSent(news.about);
-    if (!isSending(news)) return;
+  onQueue((event) => {
+    if (event.type === 'sent') sayThatItIsSent(event.about);
+    if (!isSending(event)) return;
     timer ??= setTimeout(() => {
       timer = undefined;
       void tellHeldUp();
@@ -42,26 +45,26 @@ function sayThatItIsSent(name = ''): void {
   if (kind in WORDS) say(WORDS[kind as MessageKind].sent);
 }
 
-/** Whoever synchronizes on demand knows that all waits for their next refresh. */
-const isSending = (news: QueueEvent): boolean =>
-  news.type === 'slow' ||
-  (news.type === 'stopped' && news.reason !== 'held') ||
-  (news.type === 'kept' && getPMO().syncMode === 'AUTO');
+/** False in ON-DEMAND mode, where the user knows that everything waits for the next refresh. */
+const isSending = (event: QueueEvent): boolean =>
+  event.type === 'slow' ||
+  (event.type === 'stopped' && event.reason !== 'held') ||
+  (event.type === 'kept' && getPMO().syncMode === 'AUTO');
 
-/** Those whose author knows that they wait for the photo of an earlier one. */
-const told = new Set<string>();
+/** Messages whose author has read that they wait for the photo of an earlier one. */
+const seen = new Set<string>();
 
 async function tellHeldUp(): Promise<void> {
   const signal = stay();
-  // Another window may be the one that they look at.
+  // The user may be looking at another window.
   if (signal.aborted || document.hidden || !isOnline()) return;
   const [first, ...others] = await getHeldUpMessages();
-  const untold = others.filter(({ reqId }) => !told.has(reqId));
-  if (!first || untold.length === 0 || signal.aborted) return;
-  for (const { reqId } of untold) told.add(reqId);
+  const unseen = others.filter(({ reqId }) => !seen.has(reqId));
+  if (!first || unseen.length === 0 || signal.aborted) return;
+  for (const { reqId } of unseen) seen.add(reqId);
   const words = [
     STRINGS.HELD_UP,
-    ...untold.map(sayChange),
+    ...unseen.map(sayChange),
     '',
     STRINGS.HELD_UP_BY1 + first.subject + STRINGS.HELD_UP_BY2,
   ];
@@ -69,7 +72,7 @@ async function tellHeldUp(): Promise<void> {
   if (answer === SHOW && !signal.aborted) await showChange(first);
 }
 
-/** While the network is there, a second tells more than words. */
+/** Says nothing in AUTO mode with a network, since the message is sent within seconds. */
 export function sayThatItWaits(kind: MessageKind): void {
   if (getPMO().syncMode === 'ON-DEMAND') say(STRINGS.WAITS_FOR_REFRESH);
   else if (!isOnline()) say(WORDS[kind].offline);

@@ -14,7 +14,7 @@ beforeEach(async () => {
   leave = vi.fn(async () => {});
 });
 
-/** As another window has it, too. */
+/** Opens the message as another window does. */
 async function open(signal = new AbortController().signal) {
   const content = document.createElement('div');
   const untouched = { subject: '', photo: '' };
@@ -48,7 +48,7 @@ test('Of two windows with the same message one sends it, and what the other has 
   expect(leave).toHaveBeenCalledTimes(2);
 
   await other.typed.keepWith([], { subject: 'Noon!!' });
-  // Its last words are kept once more while the next message is opened.
+  // The last message's draft is stored once more while the next message is opened.
   onChanged(() => document.dispatchEvent(new Event('visibilitychange')), ending.signal);
   const next = await open();
   expect(next.typed.value.subject).toBe('');
@@ -74,7 +74,7 @@ test('Without room a message stays as it was typed, and is sent once there is so
 test('Beside a photo a text must fit into an address, and the photo must be there', async () => {
   const photo = await exec('Files', 'write', [new File(['photo'], 'photo.jpg')]);
   const message = await open();
-  // Six characters each.
+  // Each quotation mark takes six characters in an address.
   message.typed.change({ subject: '“'.repeat(1200), photo });
   await message.send();
   expect(said).toEqual([expect.stringContaining('too long to go with a photo')]);

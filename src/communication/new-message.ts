@@ -1,9 +1,9 @@
 /**
- * A message to tenants that the user is writing. It has a name from the first word on, and ends once,
- * sent or given up: neither two taps, nor two windows, nor a client that was killed make two of it.
+ * A message to tenants that the user is writing. It has an id from the first word on, and can be sent or
+ * discarded only once. So neither two taps, nor two windows, nor a restart send it twice.
  *
  *     const message = await newMessage({ kind: 'announcement', untouched: UNTOUCHED, content, leave }, signal);
- *     await message.send(() => fault ?? { parameters, called: subject });
+ *     await message.send(() => fault ?? { parameters, displayName: subject });
  */
 import { makeCall } from '../core/queue/queue.ts';
 import { addition } from '../core/queue/touched-parts.ts';
@@ -35,27 +35,27 @@ interface Named {
 interface Writing<E extends object> {
   readonly kind: MessageKind;
   readonly untouched: E;
-  /** Holds the fields. */
+  /** The element around the fields. */
   readonly content: HTMLElement;
-  /** Leaves them, once it has ended. */
+  /** Leaves the page once the message was sent or discarded. */
   readonly leave: () => Promise<unknown>;
 }
 
 /** What the server is told. */
 interface Message {
   readonly parameters: ChangeParameters;
-  /** Its address on this device, '' for none. */
+  /** The photo's address on this device, '' for none. */
   readonly photo?: string;
   /** What the user calls it. */
   readonly displayName: string;
 }
 
-/** In characters: servers take no longer address, and beside a photo all text stands there. */
+/** In characters: the longest URL that servers accept. With a photo, the text is part of the URL. */
 const LONGEST_ADDRESS = 7000;
-/** More than anybody has open. */
+/** How many ids are kept: more than anybody has messages open. */
 const REMEMBERED = 50;
 
-/** The names of those that were sent or given up lately. */
+/** The ids of messages that were sent or discarded lately. */
 const ended = new Stored<readonly string[]>(
   () => `endedMessages${getPMO().id}`,
   (json) => list(json, (id) => text(id)),
@@ -78,13 +78,16 @@ export async function newMessage<E extends object>(
   );
   const { typed } = entry;
   const { id } = typed.value;
-  /** Of a photo that isn't added yet: it must not get into the next message. */
+  /**
+   * The key of a photo that isn't added yet. With the message's id in it, the next message can't get the
+   * photo.
+   */
   const photoKey = `${kind}_${id}_photo`;
 
   const end = (ids: readonly string[]) => [...ids.slice(1 - REMEMBERED), id];
   entry.onDiscard(() => tryStore(ended.update(end)));
 
-  /** The phone has it, or it stays as it was. */
+  /** Stores the message in the queue. If that fails, the draft stays as it was. */
   async function queue(write: QueuedWrite): Promise<void> {
     const endOnce = ended.updateOp((ids) => {
       if (ids.includes(id)) throw new Error(`${kind} ${id} has ended before.`);
@@ -106,7 +109,7 @@ export async function newMessage<E extends object>(
     await forgetTaken(photoKey);
   }
 
-  /** Leaves what was sent or given up in another window; false when it wasn't. */
+  /** Leaves a message that was sent or discarded in another window; false if it wasn't. */
   async function leaveEnded(): Promise<boolean> {
     if (!(await ended.read()).includes(id)) return false;
     say(STRINGS.ENDED_ELSEWHERE);
@@ -120,13 +123,13 @@ export async function newMessage<E extends object>(
   return {
     ...entry,
     photoKey,
-    over: signal,
-    /** Undefined from `make` where the user was told already what to mend. */
+    messageSignal: signal,
+    /** `make` answers the message, a fault to show, or undefined if the user was told already. */
     send: (make: () => Awaitable<Message | Fault | undefined>) =>
       entry.save(async () => {
-        const made = await make();
-        if (!made || !('parameters' in made)) return made;
-        const { parameters, photo = '', displayName } = made;
+        const message = await make();
+        if (!message || !('parameters' in message)) return message;
+        const { parameters, photo = '', displayName } = message;
         const write = getPropsReqPM(
           { subTT: 'TenantComm', ...parameters, tz: Date.now() },
           {

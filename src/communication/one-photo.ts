@@ -1,6 +1,5 @@
 /**
- * The one photo that can go with a message. It stays on this device until the message is sent, and goes
- * when it is given up.
+ * The one photo that a message can have. It stays on this device until the message is sent or discarded.
  *
  *     const photo = await onePhoto(message, { suffix: 'BroadCast', add: 'btnAddPhotoBroadCast' }, draw);
  *     html`${photo.draw()}`;
@@ -25,19 +24,19 @@ interface WithPhoto {
 
 interface Entry extends NewEntry<WithPhoto> {
   readonly photoKey: string;
-  /** Ends with the message. */
-  readonly over: AbortSignal;
+  /** Ends when the message was sent or discarded. */
+  readonly messageSignal: AbortSignal;
 }
 
 interface Ids {
-  /** Ends the id of the photo: `BroadCast`. */
+  /** The end of the photo's id, such as `BroadCast`. */
   readonly suffix: string;
-  /** Of the button that adds it. */
+  /** The id of the button that adds the photo. */
   readonly add: string;
 }
 
 export async function onePhoto(
-  { photoKey, typed, onDiscard, over }: Entry,
+  { photoKey, typed, onDiscard, messageSignal }: Entry,
   { suffix, add: addId }: Ids,
   redraw: () => void,
 ) {
@@ -49,7 +48,7 @@ export async function onePhoto(
       draftKey: photoKey,
       isPlain: true,
       async keep({ address }, alongside) {
-        if (over.aborted) {
+        if (messageSignal.aborted) {
           say(STRINGS.ENDED_ELSEWHERE);
           return forgetTaken(photoKey, [address]);
         }
@@ -68,7 +67,7 @@ export async function onePhoto(
 
   return {
     remove,
-    /** `obstacle` says why none can be added, if so. */
+    /** `obstacle` says why no photo can be added, if that is so. */
     draw(obstacle?: string) {
       const { photo } = typed.value;
       if (photo) {

@@ -1,4 +1,4 @@
-/** Makes the communication with tenants known to the rest of the client. */
+/** Registers the communication with tenants. */
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
@@ -19,7 +19,7 @@ export function registerCommunication(): void {
     tile: communicationTile,
     open: () => transition('pageTenantCom'),
     loaders: { loadKelmira },
-    // Its menu reads for itself.
+    // The module's menu page loads the sites itself.
     refresh: { text: STRINGS.SYNC_KELMIRA, loaders: [] },
   });
   followMessages();

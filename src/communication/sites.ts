@@ -17,7 +17,7 @@ function decodeSite(value: unknown) {
   } as const;
 }
 
-/** Undefined while nobody has asked for them on this phone. */
+/** Undefined if they were never loaded. */
 export const tenantSites = new Stored<readonly TenantSite[] | undefined>(
   () => `kelmira_${getPMO().id}_allBuildings`,
   (json) => list(record(json)['data'], decodeSite).filter(canBeChosen),
@@ -32,7 +32,7 @@ export async function loadKelmira(run: Run): Promise<void> {
   if (sent) await run.store([[key, sent.text]]);
 }
 
-/** At each showing: an organization that has just got its first site wants to use it. */
+/** Called whenever the menu page is shown, since the organization may just have got its first site. */
 export function renewTenantSites(): Promise<void> {
   return renewList(tenantSites.key, loadKelmira, { always: true, isAskedFor: true });
 }

@@ -15,7 +15,7 @@ registerPages({
 
 afterEach(() => setMode('chkDebugging', false));
 
-/** Does what is said, and leaves the page before the device has kept any of it. */
+/** Does the work, and leaves the page before anything is stored. */
 async function leaveDuring(work: () => void): Promise<void> {
   let hasLeft = false;
   const held = transact(['values', 'requests'], 'readwrite', async (transaction) => {

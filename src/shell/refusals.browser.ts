@@ -110,7 +110,7 @@ test('what the server says again soon is told once it is calm, or with what it s
 
   await refuse();
   expect(await told()).toEqual([5, 1]);
-  // In a pocket no timer runs.
+  // Timers don't run while the phone is in a pocket.
   vi.setSystemTime(Date.now() + 120_000);
   look();
   await vi.waitFor(async () => expect(await told()).toEqual([6, 0]));

@@ -1,4 +1,4 @@
-/** What the user has entered for an announcement, what is wrong with it, and what the server is told. */
+/** An announcement: what the user has entered, its faults, and the parameters of its request. */
 import type { ChangeParameters } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate, parseDate } from '../../core/text/dates.ts';
@@ -11,9 +11,9 @@ export const TYPES = [
   { id: 'EVENT', name: 'Event' },
 ] as const;
 
-/** Those of an emergency and an event; dates and times as people write them. */
+/** The fields of emergencies and events. Dates and times are texts, as people write them. */
 const NO_TIMES = {
-  /** Null while the user hasn't touched them: from today on for two days, whenever that is. */
+  /** Null while the user hasn't chosen any dates: from the day of posting on, for two days. */
   displayFrom: null as string | null,
   displayTo: null as string | null,
   eventDate: '',
@@ -22,7 +22,7 @@ const NO_TIMES = {
 };
 
 export const UNTOUCHED = {
-  /** Its id, '' for none. */
+  /** The building's id, '' for none. */
   building: '',
   subject: '',
   text: '',
@@ -49,7 +49,7 @@ export function announcementOf(entered: Entered, now: number): Announcement {
   };
 }
 
-/** Another type begins anew with what it has of its own. */
+/** Another type resets the fields that only some types have. */
 export const changeType = (type: Entered['type']): Partial<Entered> => ({ type, ...NO_TIMES });
 
 /** What to mend first, in the order of the form. */
@@ -77,7 +77,7 @@ export function faultIn(announcement: Announcement): Fault | undefined {
 
 const isBefore = (one: string, other: string) => parseDate(one)! < parseDate(other)!;
 
-/** Of one without a fault. */
+/** Expects an announcement without a fault. */
 export function parametersOf(announcement: Announcement): ChangeParameters {
   const { building, subject, text, type, displayFrom, displayTo } = announcement;
   const { eventDate, eventTime, isAllDay } = announcement;

@@ -38,7 +38,7 @@ export async function pagePostAnnouncementLoaded({
     newMessage({ kind: 'announcement', untouched: UNTOUCHED, content, leave }, signal),
   ]);
   const { typed } = announcement;
-  /** One that the user no longer has is none. */
+  /** A building that the user no longer has counts as none. */
   const entered = (): Announcement => {
     const building = buildings.find(({ buildingId }) => buildingId === typed.value.building);
     return announcementOf({ ...typed.value, building: building?.buildingId ?? '' }, Date.now());
@@ -97,7 +97,7 @@ export async function pagePostAnnouncementLoaded({
     }),
   );
   draw();
-  // A new day proposes others to display it on.
+  // The default dates change at midnight.
   onMinute(draw, signal);
 }
 

@@ -1,4 +1,4 @@
-/** Where people are added to a message whom no group has. Only what Done has accepted gets the message. */
+/** Adds email addresses to a broadcast, for people who are in no group. Only after Done do they get it. */
 import { render } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateEmail } from '../../core/text/validators.ts';
@@ -25,7 +25,7 @@ declare module '../../kit/pages.ts' {
 const FIELD = 'txtSendBrEmails';
 
 export function pageAddEmailAddresLoaded({
-  args: { typed, over },
+  args: { typed, messageSignal },
   answer,
   leave,
   signal,
@@ -69,6 +69,6 @@ export function pageAddEmailAddresLoaded({
     typed.change({ typedAddresses: null });
     return true;
   }, signal);
-  over.addEventListener('abort', () => void leave(), { signal });
+  messageSignal.addEventListener('abort', () => void leave(), { signal });
   draw();
 }

@@ -77,7 +77,7 @@ test('A template brings its answers only where people can give them', () => {
 test('The words of a template go with its building, those of the user stay', () => {
   const withoutWords = { subject: '', message: '' };
   expect(chooseBuilding(form({ template: 'Drill' }), '41')).toMatchObject(withoutWords);
-  // Its building may not be read yet, or none have been chosen in between.
+  // The template's building may not be read yet, or the user may have chosen none in between.
   const unread = formOf({ ...READY, template: 'Drill' }, BUILDINGS);
   const between = { ...READY, template: 'Drill', ...chooseBuilding(unread, '') };
   expect(between.subject).toBe('Noon');

@@ -1,4 +1,4 @@
-/** What the user has entered for a message to many, and what follows from it. */
+/** What the user has entered for a broadcast, a message to many tenants, and what follows from it. */
 import type { Template } from '../../buildings/broadcasting.ts';
 import { config } from '../../core/session/config.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -22,40 +22,42 @@ const BY_EMAIL = {
 };
 
 export const UNTOUCHED = {
-  /** The ids of these, '' for none. */
+  /** The ids of building and group, '' for none. */
   building: '',
   group: '',
   addresses: [] as readonly string[],
-  /** Those that the user is typing, null while they aren't. */
+  /** What the user is typing on the page for addresses; null while they aren't there. */
   typedAddresses: null as string | null,
   ...BY_EMAIL,
   /** Whether views and answers are tracked. */
   isTracked: false,
-  /** The name of the one that the message was taken from, '' for none or once it was changed. */
+  /**
+   * The name of the template that the message was taken from; '' for none, or once the user has changed it.
+   */
   template: '',
-  /** What that gave: it may name its building. */
+  /** The template's words. They may name its building, so another building removes them. */
   templateWords: { subject: '', message: '' },
   subject: '',
   message: '',
   /** What people can answer. */
   prompts: [] as readonly string[],
-  /** Its address on this device, '' for none. */
+  /** The photo's address on this device, '' for none. */
   photo: '',
 };
 export type Broadcast = typeof UNTOUCHED;
 
-/** For the pages where parts of it are written. */
+/** The arguments of the pages where parts of a broadcast are written. */
 export interface Writing {
   readonly typed: Draft<Broadcast>;
-  /** Ends with the message, which another window may send. */
-  readonly over: AbortSignal;
+  /** Ends when the message was sent or discarded, also in another window. */
+  readonly messageSignal: AbortSignal;
 }
 
 export const MOST_PROMPTS = 5;
 
 export type Form = ReturnType<typeof formOf>;
 
-/** As it is shown, and sent. The offer is undefined while it is being read. */
+/** The broadcast as it is shown and sent. `offer` is undefined while it is being read. */
 export function formOf(entered: Broadcast, buildings: readonly Building[], offer?: Offer) {
   const { groups = [], templates = [], hasTelephone = false, missing = 0 } = offer ?? {};
   const offered = [ALL, ...buildings];
@@ -72,43 +74,43 @@ export function formOf(entered: Broadcast, buildings: readonly Building[], offer
     missing: building ? missing : 0,
     groups,
     group,
-    /** One was chosen that isn't among them any more. */
+    /** The chosen group no longer exists. */
     isGroupGone: offer !== undefined && !group && canBeChosen({ id: entered.group }),
     templates,
     template: templates.find(({ name }) => name === entered.template),
-    /** Also while that isn't offered. */
+    /** True even while the template isn't in the list. */
     isFromTemplate: entered.template !== '',
     hasTelephone,
     byPhone,
     prompts,
     mustTrack,
-    /** Then it seeks answers, and no photo can go with it. */
+    /** A message whose answers are tracked can't have a photo. */
     isTracked: mustTrack || (hasTelephone && entered.isTracked),
   };
 }
 
 export const withWords = (prompts: readonly string[]) => prompts.filter((prompt) => prompt.trim());
 
-/** Whoever is called or can answer is tracked, also when that is taken back later. */
+/** Calls and answers turn tracking on. It stays on if they are removed again. */
 export function seekAnswers(changes: Partial<Broadcast>): Partial<Broadcast> {
   const seeks = changes.byPhone || (changes.prompts && changes.prompts.length > 0);
   return seeks ? { ...changes, isTracked: true } : changes;
 }
 
 /**
- * What another building makes of it: its groups and templates were those of the one before, and so is whatever
- * a template gave and the user has left as it was.
+ * Changes the building. Its groups and templates are other ones, so the group is reset, and so are the words
+ * of a template unless the user has changed them.
  */
 export function chooseBuilding(
   { isFromTemplate, templateWords, subject, message }: Form,
   building: string,
 ): Partial<Broadcast> {
-  const others = { building, group: '' };
-  if (!building) return { ...others, ...BY_EMAIL };
-  const all = { ...others, templateWords: UNTOUCHED.templateWords };
-  if (isFromTemplate) return { ...all, template: '', subject: '', message: '', prompts: [] };
+  const reset = { building, group: '' };
+  if (!building) return { ...reset, ...BY_EMAIL };
+  const resetAll = { ...reset, templateWords: UNTOUCHED.templateWords };
+  if (isFromTemplate) return { ...resetAll, template: '', subject: '', message: '', prompts: [] };
   return {
-    ...all,
+    ...resetAll,
     ...(subject === templateWords.subject && { subject: '' }),
     ...(message === templateWords.message && { message: '' }),
   };
@@ -118,7 +120,7 @@ export function chooseBuilding(
 export const hasOwnWords = ({ isFromTemplate, subject, message, prompts }: Form): boolean =>
   !isFromTemplate && [subject, message, ...prompts].some((words) => words.trim() !== '');
 
-/** Without one, what was taken from the last is taken back. */
+/** Without a template, removes the words of the last one. */
 export function chooseTemplate(
   { template, hasTelephone }: Form,
   chosen: Template | undefined,

@@ -1,4 +1,4 @@
-/** What is wrong with a message to many, and what the server is told of one that is right. */
+/** A broadcast's faults, and the parameters of its request. */
 import type { ChangeParameters } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';

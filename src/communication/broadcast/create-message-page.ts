@@ -1,4 +1,7 @@
-/** Where the subject and the text of a message to many are written. What stands here is what is sent. */
+/**
+ * The page for the subject and text of a broadcast. What is typed here is sent, whether the user leaves with
+ * Done or with Back.
+ */
 import { html, render } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
@@ -20,14 +23,14 @@ declare module '../../kit/pages.ts' {
 }
 
 export function pageCreateMessageLoaded({
-  args: { typed, over },
+  args: { typed, messageSignal },
   answer,
   leave,
   signal,
 }: OpenPage<'pageCreateMessage'>): void {
   const content = getDOM('broadcastMessage');
 
-  /** Other words are no longer those of the template. */
+  /** Changed words are no longer those of the template. */
   function write(words: Partial<Pick<Broadcast, 'subject' | 'message'>>): void {
     typed.change({ ...words, template: '' });
     draw();
@@ -66,6 +69,6 @@ export function pageCreateMessageLoaded({
     if (!message.trim()) return showFault({ text: STRINGS.PROVIDE_MSG, field: 'txtSendBrMsg' });
     return answer('done');
   });
-  over.addEventListener('abort', () => void leave(), { signal });
+  messageSignal.addEventListener('abort', () => void leave(), { signal });
   draw();
 }

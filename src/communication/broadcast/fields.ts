@@ -34,7 +34,7 @@ const NO_TEMPLATE = {
 
 interface Entering {
   readonly enter: (changes: Partial<Broadcast>) => unknown;
-  /** The same while the user is still at it. */
+  /** The same while the user is typing: then nothing is asked yet. */
   readonly type: (changes: Partial<Broadcast>) => unknown;
   readonly writeMessage: () => unknown;
   readonly addAddresses: () => unknown;
@@ -82,7 +82,7 @@ function recipients(form: Form, { enter, addAddresses }: Entering) {
       choose: ({ id }) => enter({ group: id }),
     })}
     ${
-      // The field may cut off whose it is.
+      // The name ends with its building, which the field may cut off.
       group && building === ALL ? html`<p>${group.name}</p>` : nothing
     }
     ${
@@ -118,7 +118,7 @@ function deliveries(form: Form, entering: Entering) {
   </div>`;
 }
 
-/** Nothing can be done before it is known whether there is a telephone service. */
+/** For options that need the telephone service. Disabled until it is known whether there is one. */
 function withTelephone(form: Form, { enter }: Entering, name: 'byPhone' | 'isTracked') {
   const { isRead, hasTelephone } = form;
   if (!isRead) return undefined;
@@ -132,10 +132,11 @@ function words(form: Form, { enter, writeMessage }: Entering) {
   const { templates, template, subject, message } = form;
   const isWritten = subject !== '' || message !== '';
   async function choose(chosen: Template | undefined): Promise<void> {
-    const isMeant = !chosen || !hasOwnWords(form) || (await agreesToLose(STRINGS.REPLACES_WORDS));
-    await enter(isMeant ? chooseTemplate(form, chosen) : {});
+    const mayReplace =
+      !chosen || !hasOwnWords(form) || (await agreesToLose(STRINGS.REPLACES_WORDS));
+    await enter(mayReplace ? chooseTemplate(form, chosen) : {});
   }
-  // One button for both, so that whoever comes back from writing is still on it.
+  // One button for both, so that it still has the focus when the user comes back from writing.
   return html`${choice({
       id: 'ddSendBrMsgTemplate',
       label: 'TEMPLATE',
@@ -166,7 +167,7 @@ function answers(form: Form, { enter, type }: Entering) {
       isLabelHidden: true,
       placeholder: 'enter prompt',
       value: prompt,
-      // Other answers are no longer those of the template.
+      // Changed answers are no longer those of the template.
       change: hasTelephone
         ? (text) => type({ prompts: shown.with(index, text), template: '' })
         : undefined,

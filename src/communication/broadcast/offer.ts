@@ -1,4 +1,4 @@
-/** What the chosen buildings have for a message, all together. */
+/** What the chosen buildings offer for a broadcast: groups, templates, and the telephone service. */
 import { readBroadcasting, type Template } from '../../buildings/broadcasting.ts';
 import {
   getBuildingTag,
@@ -12,31 +12,31 @@ import { watch, type Watched } from '../../records/watch.ts';
 export interface Offer {
   readonly groups: readonly Named[];
   readonly templates: readonly Template[];
-  /** Whether every one of them has the telephone service. */
+  /** Whether all chosen buildings have the telephone service. */
   readonly hasTelephone: boolean;
-  /** How many of them the phone lacks. */
+  /** How many of the chosen buildings are not on the phone. */
   readonly missing: number;
 }
 
-/** Follows what the chosen buildings have, until the signal ends. Of several choices the last counts. */
+/** Follows what the chosen buildings offer, until the signal ends. Only the latest choice counts. */
 export function followOffers(changed: () => void, signal: AbortSignal) {
   let choice = new AbortController();
   let reading: Promise<void> | undefined;
-  let now: Offer | undefined;
+  let current: Offer | undefined;
   let chosen: readonly string[] = [];
   return {
     /** Undefined while it is being read. */
-    get now() {
-      return now;
+    get current() {
+      return current;
     },
     choose(buildingIds: readonly string[]): void {
       choice.abort();
       choice = new AbortController();
-      now = undefined;
+      current = undefined;
       chosen = buildingIds;
       const here = AbortSignal.any([signal, choice.signal]);
       const show = (offer: Offer) => {
-        now = offer;
+        current = offer;
         changed();
       };
       reading = sayWhile(
@@ -44,15 +44,15 @@ export function followOffers(changed: () => void, signal: AbortSignal) {
         watch(offerOf(buildingIds, here), show, here),
       );
     },
-    /** Done once it is there: whoever has left the page has sent what they had chosen. */
+    /** Resolves once the offer is there, even if the user has left the page: their message is still sent. */
     async read(): Promise<void> {
       await reading;
-      now ??= await offerOf(chosen).read();
+      current ??= await offerOf(chosen).read();
     },
   };
 }
 
-/** Reading hundreds of buildings takes its time: nobody needs it to go on once the signal has ended. */
+/** Reading hundreds of buildings takes a while, so it stops when the signal ends. */
 function offerOf(ids: readonly string[], signal?: AbortSignal): Watched<Offer> {
   async function read(): Promise<Offer> {
     const buildings = await getPartialBuildingList('names');
@@ -73,7 +73,10 @@ function offerOf(ids: readonly string[], signal?: AbortSignal): Watched<Offer> {
   return { keys: [getSummaryTag('names'), ...ids.map((id) => getBuildingTag(id))], read };
 }
 
-/** Rows of several buildings, each once. Of those that have the same name, each says whose it is. */
+/**
+ * Collects rows of several buildings. Equal rows count once; others of the same name get their building's
+ * name.
+ */
 function collect<Row extends { readonly name: string }>() {
   const found = new Map<string, { readonly row: Row; readonly owners: string[] }>();
   return {

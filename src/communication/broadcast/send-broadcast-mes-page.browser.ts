@@ -27,7 +27,7 @@ const building = (name: string, groups: object[], hasSendWordNow: boolean) =>
   });
 const DRILL = { name: 'Drill', subject: 'Drill today', message: 'Leave' };
 const TENANTS = { id: 1, name: 'Tenants' };
-/** Would be chosen from the start. */
+/** Has no id, and must not count as chosen from the start. */
 const NOBODY = { name: 'Nobody' };
 
 beforeEach(async () => {
@@ -56,7 +56,7 @@ const groups = async () => {
 test('Of several choices the last counts, however late the others are read', async () => {
   const shown: (number | undefined)[] = [];
   const { signal } = new AbortController();
-  const offers = followOffers(() => shown.push(offers.now?.groups.length), signal);
+  const offers = followOffers(() => shown.push(offers.current?.groups.length), signal);
   offers.choose(['40', '41']);
   offers.choose(['40']);
   await offers.read();
@@ -102,7 +102,7 @@ test('A template takes the place of the user’s own words only once they agree'
   await vi.waitFor(async () =>
     expect((await field('subjectView')).textContent).toBe('Drill today'),
   );
-  // Those of a template are nobody's own.
+  // Nobody is asked about words that came from a template.
   await choose('ddSendBrMsgTemplate', '-- Select a template (optional) --');
   await field('btnCreateMessage');
   expect(said).toHaveLength(2);
@@ -112,7 +112,7 @@ test('A building that the phone lacks says so', async () => {
   await choose('ddSendBrBuilding', 'All Buildings');
   await vi.waitFor(async () => expect(await groups()).toEqual(['Tenants', 'Owners']));
   expect(document.getElementById('liRecipients')!.textContent).toContain('A building is not on');
-  // Who knows whether people can be called there?
+  // The phone can't know whether that building has the telephone service.
   await press('chkDeliveryPhone');
   await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('A building is not on')]));
   expect((await field('chkDeliveryPhone')).checked).toBe(false);

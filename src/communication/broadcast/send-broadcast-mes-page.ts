@@ -1,4 +1,4 @@
-/** Writes to many tenants at once, of one building or of all. What the page shows is what is sent. */
+/** The page for a broadcast, a message to many tenants of one building or of all. */
 import { render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { BUILDINGS } from '../../buildings/loaders.ts';
@@ -40,7 +40,7 @@ export async function pageSendBroadcastMesLoaded({
   const photo = await onePhoto(broadcast, ids, draw);
 
   const offers = followOffers(draw, signal);
-  const form = () => formOf(typed.value, buildings, offers.now);
+  const form = () => formOf(typed.value, buildings, offers.current);
 
   function follow(): void {
     const { building } = typed.value;
@@ -51,7 +51,7 @@ export async function pageSendBroadcastMesLoaded({
     typed.change(changes);
     if ('building' in changes) follow();
     draw();
-    await settle();
+    await checkPhoto();
   }
 
   function type(changes: Partial<Broadcast>): void {
@@ -59,12 +59,15 @@ export async function pageSendBroadcastMesLoaded({
     draw();
   }
 
-  let settling: Promise<void> | undefined;
-  /** A photo can't go with what seeks answers: the user decides, once, whatever has brought them together. */
-  async function settle(): Promise<boolean> {
+  let deciding: Promise<void> | undefined;
+  /**
+   * A tracked message can't have a photo: if there are both, asks the user once which to keep, and answers
+   * false.
+   */
+  async function checkPhoto(): Promise<boolean> {
     if (!typed.value.photo || !form().isTracked) return true;
-    settling ??= decide().finally(() => (settling = undefined));
-    await settling;
+    deciding ??= decide().finally(() => (deciding = undefined));
+    await deciding;
     return false;
   }
   async function decide(): Promise<void> {
@@ -74,12 +77,12 @@ export async function pageSendBroadcastMesLoaded({
   }
 
   async function writeMessage(): Promise<void> {
-    await ask('pageCreateMessage', { typed, over: signal });
+    await ask('pageCreateMessage', { typed, messageSignal: signal });
     draw();
   }
 
   async function addAddresses(): Promise<void> {
-    await ask('pageAddEmailAddres', { typed, over: signal });
+    await ask('pageAddEmailAddres', { typed, messageSignal: signal });
     draw();
   }
 
@@ -92,15 +95,15 @@ export async function pageSendBroadcastMesLoaded({
   }
 
   async function make() {
-    // What is there at the tap is sent, and nothing that comes later.
+    // Only what was entered before the tap is sent.
     content.inert = true;
     await offers.read().finally(() => (content.inert = false));
     const now = form();
     const fault = faultIn(now);
-    // The next tap means what is shown by then.
+    // The page no longer shows a group, so the next tap sends the message without one.
     if (now.isGroupGone) type({ group: '' });
     if (fault) return fault;
-    if (!(await settle())) return undefined;
+    if (!(await checkPhoto())) return undefined;
     return { parameters: parametersOf(now), photo: now.photo, displayName: now.subject };
   }
 

@@ -42,7 +42,7 @@ export function pageTenantComShown({ signal }: Visit<'pageTenantCom'>): void {
 }
 
 async function openGalleries(): Promise<void> {
-  // On a new phone they may still be on their way.
+  // On a new phone the sites may not be loaded yet.
   if (!(await tenantSites.read())) await renewTenantSites();
   const sites = await tenantSites.read();
   if (!sites) await nalert(STRINGS.REQUIRES_NETWORK);

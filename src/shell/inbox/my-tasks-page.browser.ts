@@ -39,12 +39,12 @@ test('tasks stand by day, and the kinds that the user looks at are remembered', 
 
   await page.getByRole('checkbox', { name: 'Work Orders' }).click();
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
-  // It is kept a moment after it is shown.
+  // The filter is stored a moment after the list is drawn.
   await vi.waitFor(async () => expect(await getKV('myTasksFilterState7')).toContain('false'));
   await resetTo('pageMyTasks');
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', 'New PM']));
 
-  // Where nothing is left to choose from, an old choice hides nothing.
+  // With one kind left there are no filters, so an old choice must hide nothing.
   await updatePMO({ showPM: false });
   await resetTo('pageMyTasks');
   await vi.waitFor(() => expect(shown()).toEqual(['TODAY (1)', '2 - Leak', '02/03/2020 (1)', '1']));

@@ -24,11 +24,11 @@ import { changeReq } from '../../testing/change.ts';
 
 const ANN = { user: 'ann@example.com', password: 'secret' };
 
-/** What the server is asked, by whose token, and what it says to a login. */
+/** The requests that the server gets, with their tokens, and its reply to a log-in. */
 let asked: string[];
 let hosts: string[];
 let answerLogin: () => object | Promise<object>;
-/** What it says to all else. */
+/** Its reply to all other requests. */
 let answerRest: unknown;
 let online: boolean;
 let said: readonly string[];
@@ -81,7 +81,7 @@ afterEach(async () => {
 
 const comment = (text: string) => makeCall(changeReq({ subTT: 'UpdateWO', comment: text }));
 const nothing = () => {};
-/** Long enough for what must not happen. */
+/** Gives what must not happen the time to happen. */
 const aMoment = () => new Promise((resolve) => setTimeout(resolve, 100));
 
 /** The client is closed and opened again. */

@@ -26,7 +26,7 @@ test('a map that can’t come says so, and whether it needs a network, and keeps
     () => find('map_canvas')!.querySelector('img') ?? expect.fail('No tile'),
   );
   const says = () => find('map_canvas')!.textContent;
-  // No such picture can be had.
+  // The tile's address leads nowhere.
   await vi.waitFor(() => expect(says()).toContain('can’t be loaded'));
   setOnline(false);
   expect(says()).toContain('needs a network');
