@@ -10,7 +10,7 @@ import { logIn, openSlowly, wait } from './user.ts';
 
 const COUNT = 10_000;
 const ROUNDS = 9;
-/** In milliseconds, for what is not measured. */
+/** In milliseconds: the longest wait for steps that are not measured. */
 const PATIENCE = 300_000;
 
 export const bench: Bench = async ({ context }) => {

@@ -1,4 +1,4 @@
-/** A line of the table: what the client takes, beside the bare work that nobody can do without. */
+/** A line of the table: what the client needs, beside a baseline that does only the unavoidable work. */
 export interface Figure {
   readonly name: string;
   readonly unit: string;
@@ -38,7 +38,7 @@ export async function time(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** Of all but the first, which warms up. */
+/** The median of all rounds but the first, which warms up. */
 export function median(measured: readonly number[]): number {
   const sorted = measured.slice(1).toSorted((a, b) => a - b);
   return sorted[Math.floor(sorted.length / 2)]!;

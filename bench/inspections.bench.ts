@@ -31,7 +31,7 @@ export const bench: Bench = async ({ context }) => {
     lists.push(await wait(page, '#liInspections', '#inspli_0'));
     opened.push(await wait(page, '#inspli_0', '#liInspQuestions'));
     sections.push(await wait(page, `${SECTION} summary`, `${SECTION} fieldset`));
-    // Until then the rest of the section is drawn.
+    // Waits until the whole section is drawn.
     await page
       .locator(`${SECTION} fieldset`)
       .nth(QUESTIONS - 1)
@@ -53,14 +53,14 @@ export const bench: Bench = async ({ context }) => {
   ];
 };
 
-/** Each asks for more where something is wrong. */
+/** A question that asks for more if something is wrong. */
 const ask = (text: string): AskedQuestion => ({
   type: 'singleAnswerRadio',
   text,
   choices: [{ title: 'Pass' }, { title: 'Fail', prompt: 'What is wrong?' }],
 });
 
-/** The first one in the list; no clock comes before its questions. */
+/** Gives the first inspection in the list many questions. It needs no work clock before them. */
 function askMuch(organization: Organization): void {
   const rooms = Array.from({ length: QUESTIONS }, (_, room) => ask(`Room ${room + 1}`));
   const [first] = organization.inspectionsOf('tech@example.com');

@@ -19,7 +19,7 @@ interface Watch {
   calls: { url: string; headers: Record<string, string>; at: number }[];
   running: number;
   mostRunning: number;
-  /** In characters, as far as the load has written them. */
+  /** Characters that the load has written to the store. */
   written: number;
   longestBlock: number;
 }
@@ -87,7 +87,7 @@ async function logIn(page: Page) {
   });
 }
 
-/** The requests of the load once more, by nothing but a loop. */
+/** Sends the requests of the load once more, in a bare loop. */
 async function sendBare(inFlight: number): Promise<number> {
   const calls = watch.calls.filter(({ url }) => !url.endsWith('/login')).values();
   const started = performance.now();
@@ -99,12 +99,12 @@ async function sendBare(inFlight: number): Promise<number> {
   return performance.now() - started;
 }
 
-/** The client lets the user in at once; the load has ended when it is silent for a while. */
+/** The user gets in at once, so the load counts as done when no request was sent for a while. */
 async function loadUnchanged(page: Page) {
   await page.locator('#menuTiles button').first().waitFor();
   await page.evaluate(() => (watch.longestBlock = 0));
   await page.waitForFunction(() => {
-    // Photos come behind it, for as long as some are missing.
+    // Photos are fetched after the load, and don't count.
     watch.calls = watch.calls.filter(({ url }) => !/\.\w+$/.test(url));
     return performance.now() - (watch.calls.at(-1)?.at ?? 0) > 5000;
   });
@@ -112,7 +112,7 @@ async function loadUnchanged(page: Page) {
   return { ...rest, requests: calls.filter(({ url }) => !url.endsWith('/login')).length };
 }
 
-/** The latency is made here: the browser itself would let only six requests wait for a server of this kind. */
+/** Delays the requests in the page, since the browser sends only six at a time to this kind of server. */
 function keepWatch(latency: number): void {
   const noted: Watch = { calls: [], running: 0, mostRunning: 0, written: 0, longestBlock: 0 };
   Object.assign(globalThis, { watch: noted });
@@ -133,7 +133,7 @@ function keepWatch(latency: number): void {
   };
   const put = Reflect.get(IDBObjectStore.prototype, 'put');
   IDBObjectStore.prototype.put = function (value: unknown, key) {
-    // A log-in keeps the session, whatever is loaded.
+    // Each log-in stores the session, whatever is loaded.
     if (this.name === 'values' && key !== 'lastPMO') noted.written += String(value).length;
     return put.call(this, value, key);
   };

@@ -12,7 +12,7 @@ const ROUNDS = 9;
 
 export const bench: Bench = async ({ context }) => {
   const organization = createOrganization({ pmTasks: 1000 });
-  // Where time is tracked, the clock comes first.
+  // In some buildings the clock must be started before the steps: these tasks are closed.
   for (const { id, building } of organization.pmTasksOf('tech@example.com')) {
     if (building.id % 4 === 0) organization.changePMTask(id, (task) => (task.status = 'Closed'));
   }

@@ -1,4 +1,4 @@
-/** The transaction queue: sending beside a bare loop, and keeping beside a queue that is nearly empty. */
+/** The queue: sending beside a bare loop, and storing a call while many or few others wait. */
 import { TABLES } from '../src/core/store/database.ts';
 import { id, record } from '../src/core/text/decode.ts';
 import { setMode } from '../src/core/modes.ts';
@@ -82,7 +82,7 @@ async function sendBare(writes: readonly QueuedWrite[]): Promise<void> {
   }
 }
 
-/** One write with the record that it changes, while many others wait and while few do. */
+/** Stores one call and the record that it changes, while many others wait and while few do. */
 async function keepBeside(many: number, few: number): Promise<Figure> {
   setMode('emulatedOffline', true);
   const keepOne = async (name: string) => {

@@ -1,4 +1,4 @@
-/** Opening the client, kept on the phone as after its first start, until its first page is painted. */
+/** Opens the client from the phone's own storage, until the first page is painted. */
 import type { BrowserContext } from '@playwright/test';
 import { compare } from './figure.ts';
 import type { Bench } from './main.ts';

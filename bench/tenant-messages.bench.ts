@@ -39,7 +39,7 @@ export const bench: Bench = async ({ context }) => {
     await page.evaluate(() => (watch.longestBlock = 0));
     // Three groups of a building fit into a list; hundreds are searched.
     times.push(await wait(page, all!, 'button#ddSendBrGroup'));
-    // The browser tells of it a little later.
+    // The browser reports long tasks a little later.
     await page.waitForTimeout(200);
     blocks.push(await page.evaluate(() => watch.longestBlock));
     await wait(page, '#ddSendBrBuilding', one!);

@@ -38,7 +38,7 @@ export const bench: Bench = async ({ context }) => {
   ];
 };
 
-/** Until the first tenant on screen begins with it. */
+/** The time until the first tenant on screen begins with this letter. */
 function typeLetter(page: Page, letter: string): Promise<number> {
   return page.evaluate(async (typed) => {
     const started = performance.now();

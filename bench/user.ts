@@ -1,7 +1,7 @@
 /** A user whose phone is four times as slow as this machine. */
 import type { BrowserContext, Page } from '@playwright/test';
 
-/** For the first time on this phone: everything comes to it, and `also` is what else they do that day. */
+/** The first log-in on this phone, which loads all data. `also` is what the user does after that. */
 export async function logIn(
   context: BrowserContext,
   address: string,

@@ -42,7 +42,7 @@ export const bench: Bench = async ({ context }) => {
   ];
 };
 
-/** Committed ones, as a technician has them after some months. */
+/** Stores committed clocks, as a technician has them after some months. */
 function remember(page: Page, count: number): Promise<void> {
   return page.evaluate(async (length) => {
     const database = await new Promise<IDBDatabase>((resolve) => {

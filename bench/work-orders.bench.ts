@@ -39,7 +39,7 @@ export const bench: Bench = async ({ context }) => {
     await page.waitForTimeout(REST);
     taps.push(await wait(page, '#btnSubmitAcknowledge', '#btnSubmitArrive, #btnWoStartWork'));
     await wait(page, '#btnBackToWorkOrderList', '#woli_0');
-    // Until the acknowledged one has left its place on top.
+    // Waits until the acknowledged work order has moved down in the list.
     await page.waitForTimeout(REST);
   }
   const early = await heapAfter(page, 20);
@@ -67,7 +67,7 @@ async function startOffline(context: BrowserContext, address: string, way: strin
   return milliseconds;
 }
 
-/** Taps each as soon as it is there; answers when the last one was, from the navigation on. */
+/** Taps each element as soon as it is there. Answers the time from the navigation to the last one. */
 async function tapThrough(page: Page, way: string[]): Promise<number> {
   const shown = await page.waitForFunction(
     (ids) => {
@@ -82,7 +82,7 @@ async function tapThrough(page: Page, way: string[]): Promise<number> {
   return (await shown.jsonValue()) as number;
 }
 
-/** Opens and leaves so many work orders first. */
+/** The memory in use, in MB, after so many work orders were opened and left. */
 async function heapAfter(page: Page, count: number): Promise<number> {
   for (let opened = 0; opened < count; opened++) {
     await wait(page, `#woli_${opened % 50}`, '#MainInfoTopIssueType');

@@ -1,7 +1,7 @@
 /**
- * Who may know whom, for the linter: a file imports from its own folder and from folders further up
- * in this list. Folders that share a line never import each other, and one that stands in no line is
- * an error. A folder's own line counts for it, not that of the folder around it.
+ * The linter's rule for imports between folders. A file may import from its own folder and from folders
+ * further up in this list. Folders in the same line never import each other, and a folder without a line is
+ * an error. A subfolder with a line of its own follows that one, not its parent's.
  */
 import { dirname, join, relative } from 'node:path';
 
@@ -73,7 +73,7 @@ const layers = {
       });
     }
 
-    // Until it has one, that is all there is to say.
+    // Without a place in the list, no import can be checked.
     if (from.place < 0) {
       const message = `The folder ${from.folder} has no place in scripts/layers.mjs.`;
       /** @param {unknown} node */

@@ -1,4 +1,4 @@
-/** On a busy machine a second is short: browser tests wait longer for what they expect to see. */
+/** Lets browser tests wait longer for what they expect to see, since on a busy machine a second is short. */
 import { vi } from 'vitest';
 
 const PATIENCE = 30_000;

@@ -5,7 +5,7 @@ import { join, relative } from 'node:path';
 import { build, type Plugin, type Rolldown } from 'vite';
 
 const SOURCE = 'src/worker/worker.ts';
-/** The page is known by what it names: some hosts add to it. */
+/** The page has no digest, since some hosts add to it. It is recognized by the files that it names. */
 const PAGE = 'index.html';
 const NOT_KEPT = [PAGE, 'config.sample.json', 'sw.js'];
 
@@ -40,7 +40,7 @@ function digest(content: string | Uint8Array, encoding: 'base64' | 'hex' = 'base
   return createHash('sha256').update(content).digest(encoding);
 }
 
-/** As one script: not every browser takes modules here. */
+/** One script, since not every browser supports modules in a service worker. */
 async function compile(): Promise<string> {
   const built = await build({
     configFile: false,

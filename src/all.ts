@@ -1,4 +1,4 @@
-/** All that the client can do once somebody is in, which it fetches behind its first page. */
+/** Registers all modules. Loaded after the first page, since only a logged-in user needs them. */
 import { registerBuildings } from './buildings/register.ts';
 import { registerCommunication } from './communication/register.ts';
 import { registerEquipment } from './equipment/register.ts';
@@ -10,7 +10,7 @@ import { letFilesMakeWay, registerPhotos } from './photos/register.ts';
 import { registerPMTasks } from './pmtasks/register.ts';
 import { registerRecords } from './records/register.ts';
 import { registerInbox } from './shell/inbox/register.ts';
-// Comes with the rest, so that no log-in waits for it.
+// Loaded together with the modules, so that no log-in waits for it.
 import './shell/login/background-tasks.ts';
 import { registerSync } from './sync/register.ts';
 import { registerTenants } from './tenants/register.ts';

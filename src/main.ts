@@ -1,4 +1,4 @@
-/** Starts the client: the device it runs on, its first page, then all else that it can do. */
+/** Starts the client: its device, the first page, then all modules. */
 import { replaceLost } from './core/queue/lost.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';

@@ -1,7 +1,7 @@
 /**
- * Keeps the client current at nobody's cost: a new version is fetched behind the scenes and waits
- * until nothing is under way; then it takes over, and the client starts again on it. While photos
- * come the browser lets it do so only minutes later, and by then the user may be at work again.
+ * Updates the client without disturbing anybody. A new version is fetched in the background and takes over
+ * when nothing is under way; then the page is loaded again. While photos are being fetched, the browser
+ * delays the takeover by minutes. So before it loads again, the page makes sure that the user is still idle.
  */
 import { logError } from './core/errors.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';
@@ -11,24 +11,24 @@ import { isClockRunning } from './timer/keep-time.ts';
 
 const CHECK_EVERY = 5000;
 
-/** What the worker tells of itself. With a port it asks whether this page is idle. */
-interface News {
+/** A message from the service worker. With a port it asks whether this page is idle. */
+interface WorkerMessage {
   readonly trouble?: string;
 }
 
 const typed = new Set<HTMLInputElement>();
 
-/** All that a fresh start would spoil. */
+/** Whether a restart would interrupt the user or lose anything. */
 function isUnderWay(): boolean {
   return (
     !isIdle() ||
     isTyping() ||
     hasUnsavedInput() ||
-    // The way back would be lost.
+    // Back would no longer lead to them.
     pagesBelow().length > 0 ||
     currentPage() === 'pageLoading' ||
     isDialogOpen() ||
-    // It would be paused.
+    // A restart would pause the clock.
     isClockRunning()
   );
 }
@@ -38,11 +38,14 @@ export async function keepCurrent(script: string): Promise<void> {
   addEventListener('input', (event) => typed.add(event.target as HTMLInputElement), true);
 
   const { controller } = navigator.serviceWorker;
-  // It also brings notifications, which others listen to.
-  navigator.serviceWorker.addEventListener('message', ({ data, ports }: MessageEvent<News>) => {
-    if (data.trouble) logError(data.trouble);
-    ports[0]?.postMessage(!isUnderWay());
-  });
+  // Other messages are notifications, which have a listener of their own.
+  navigator.serviceWorker.addEventListener(
+    'message',
+    ({ data, ports }: MessageEvent<WorkerMessage>) => {
+      if (data.trouble) logError(data.trouble);
+      ports[0]?.postMessage(!isUnderWay());
+    },
+  );
   const policy = window.trustedTypes?.createPolicy('worker', { createScriptURL: (url) => url });
   const url = 'sw.js';
   await navigator.serviceWorker.register((policy?.createScriptURL(url) ?? url) as string, {
@@ -50,12 +53,12 @@ export async function keepCurrent(script: string): Promise<void> {
   });
   const worker = await navigator.serviceWorker.ready;
 
-  // On a first visit none has served the page yet.
+  // On a first visit the page was loaded without a worker.
   const ours = controller ?? worker.active;
   worker.active?.postMessage({ startedFrom: script });
 
   document.addEventListener('visibilitychange', () => {
-    // Without an answer from the server there is nothing new.
+    // Without a network it fails, and the next time tries again.
     if (!document.hidden) worker.update().catch(() => {});
   });
   const checks = setInterval(() => {
@@ -64,7 +67,7 @@ export async function keepCurrent(script: string): Promise<void> {
       worker.waiting?.postMessage('take over');
       return;
     }
-    // A start can take longer than until the next check, which would begin it anew for ever.
+    // Otherwise the next check would reload the page again while it is still starting.
     clearInterval(checks);
     location.reload();
   }, CHECK_EVERY);

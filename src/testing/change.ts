@@ -1,15 +1,15 @@
-/** For tests of whatever happens to changes: comments, unless the test says what they tell. */
+/** Changes for tests: comments, unless the test says otherwise. */
 import { getCalls } from '../core/queue/queue.ts';
 import { addition } from '../core/queue/touched-parts.ts';
 import { getPropsReq, type ChangeParameters, type QueuedWrite } from '../core/queue/write.ts';
 
-/** As an editor makes it. */
+/** A change as an editor makes it. */
 export const aChange = (parameters: Partial<ChangeParameters> = {}) => ({
   parameters: { fsbmt: 'submitComment' as const, ...parameters },
   touches: addition('comment'),
 });
 
-/** As the queue keeps it. */
+/** A change as the queue stores it. */
 export const changeReq = (
   parameters: Partial<ChangeParameters> = {},
   options: Partial<QueuedWrite> = {},
@@ -18,5 +18,5 @@ export const changeReq = (
   return { ...getPropsReq(change.parameters, { module_name: 'workorders', touches }), ...options };
 };
 
-/** What the server will be told by all that waits. */
+/** The parameters of all calls in the queue. */
 export const told = async () => (await getCalls()).map(({ call }) => call!.parameters);

@@ -23,7 +23,7 @@ export type Asked = Readonly<Record<string, string>>;
 export const isProbe = ({ sr, subTT }: Asked) => sr === '1' || subTT === 'GetBuildingUpdates';
 
 interface TestClient {
-  /** What the login has said of the user, beside their id; null where nobody has logged in yet. */
+  /** The reply to the log-in, except for the user's id; null if nobody is logged in. */
   readonly session?: object | null;
   /** Answers JSON data, a text, a file, an HTTP status, or undefined when there is no network. */
   readonly server?: (asked: Asked, url: string) => unknown;
@@ -35,7 +35,7 @@ interface TestClient {
   readonly database?: string;
 }
 
-/** Until the test ends. Answers what the user is told, as it is told. */
+/** Runs until the test ends. `said` gets the text of each dialog. */
 export async function startClient({
   session = {},
   server = () => undefined,
@@ -93,7 +93,7 @@ function unlessAborted<T>(answer: T, signal?: AbortSignal | null): Promise<Await
   });
 }
 
-/** What the client has in memory is dropped as if another window had changed it: the next device is empty. */
+/** Drops the client's values in memory, as if another window had changed them: the next device is empty. */
 async function forgetMemory(): Promise<void> {
   announce(
     await transact(['values'], 'readonly', (transaction) =>

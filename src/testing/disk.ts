@@ -27,7 +27,7 @@ export async function makeRoom(): Promise<void> {
   await commit(remove((await keysUnder([FILLER])).flat()));
 }
 
-/** The database packs what repeats. */
+/** Random, since the database compresses what repeats. */
 const noise = (size: number) =>
   Array.from(crypto.getRandomValues(new Uint8Array(size)), (byte) =>
     String.fromCharCode(32 + (byte % 95)),

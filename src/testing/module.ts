@@ -1,4 +1,4 @@
-/** For tests that need a module, whatever it is about: the server has each of its records. */
+/** A module for tests that need any. The server has each of its records. */
 import { nothing } from 'lit-html';
 import type { Module } from '../records/modules.ts';
 import type { ModuleName } from '../sync/modules.ts';

@@ -1,8 +1,11 @@
-/** For tests of what becomes of a change that the server says no to. */
+/** For tests of refused changes. */
 import { onTestFinished, vi } from 'vitest';
 import { hasCalls } from '../core/queue/queue.ts';
 
-/** Done once nothing waits any more: a no counts after the server has stayed with it for half a minute. */
+/**
+ * Resolves once the queue is empty. Turns the clock forward, since a refusal only counts after half a minute
+ * of retries.
+ */
 export async function untilNoneWaits(): Promise<void> {
   const clock = vi.spyOn(Date, 'now');
   onTestFinished(() => clock.mockRestore());

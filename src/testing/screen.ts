@@ -13,11 +13,11 @@ export const field = <Element extends HTMLElement = HTMLInputElement>(id: string
     return found!;
   });
 
-/** Done once it stands there, with these words in it. */
+/** Resolves once the element is there and has this text. */
 export const shows = (id: string, text = '') =>
   vi.waitFor(() => expect(find(id)?.innerText).toContain(text));
 
-/** In a group of fields, such as hours and minutes, it goes into the first. */
+/** Enters a value; in a group of fields, such as hours and minutes, into the first one. */
 export function enter(id: string, value: string): void {
   const group = find(id)!;
   const one = group.matches('fieldset') ? group.querySelector('input')! : group;
@@ -38,7 +38,7 @@ export async function choose(id: string, text: string): Promise<void> {
   list.dispatchEvent(new Event('change'));
 }
 
-/** Done once the client has done what was asked for. */
+/** Presses a button, and resolves once its work is done. */
 export async function press(id: string): Promise<void> {
   (await field(id)).click();
   await vi.waitFor(() => expect(find(id)?.hasAttribute('aria-busy') ?? false).toBe(false));

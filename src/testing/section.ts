@@ -1,5 +1,5 @@
 /**
- * For tests of one section of a record's screen: it is drawn by itself, and what it saves is noted.
+ * For tests of one section of a record's screen: draws it alone, and collects what it saves.
  *
  *     const { saved } = await showSection(materialSection(IDS, () => true, 'UpdateWO'), { building, payers });
  *     enter('quantity', '2');
@@ -19,7 +19,7 @@ const RECORD: Editable = {
   buildingId: '40',
 };
 
-/** Until the test ends. Answers the parameters and the pending lines of what is saved. */
+/** Shown until the test ends. `saved` gets the parameters and the pending history line of each change. */
 export async function showSection<T extends Editable, Known>(
   make: MakeSection<T, Known>,
   known: Known,

@@ -1,6 +1,6 @@
 /**
- * What the server pushes is shown by the system, and a tap opens the client at the record. A user who
- * has the client before their eyes is asked there instead.
+ * Shows pushed messages as notifications. A tap on one opens the client at its record. If the client is on
+ * screen already, it asks the user itself.
  */
 import { openPages } from './pages.ts';
 
@@ -16,7 +16,7 @@ interface Payload {
 }
 
 /** Safari and all browsers on iPhones take the permission back when a push shows nothing. */
-const INSISTS = /AppleWebKit(?!.*Chrom)/.test(navigator.userAgent);
+const MUST_NOTIFY = /AppleWebKit(?!.*Chrom)/.test(navigator.userAgent);
 
 self.addEventListener('push', (event) => event.waitUntil(receive(read(event.data))));
 
@@ -25,7 +25,7 @@ self.addEventListener('notificationclick', (event) => {
   event.waitUntil(open(event.notification.data as Payload));
 });
 
-/** A text that is no payload is shown as it is, and leads nowhere. */
+/** A push that isn't JSON is shown as text, and a tap opens no record. */
 function read(data: PushMessageData | null): Payload {
   try {
     return Object(data?.json()) as Payload;
@@ -37,7 +37,7 @@ function read(data: PushMessageData | null): Payload {
 async function receive(payload: Payload): Promise<void> {
   const front = (await openPages()).find(({ visibilityState }) => visibilityState === 'visible');
   front?.postMessage({ ...payload, wasTapped: false });
-  if (front && !INSISTS) return;
+  if (front && !MUST_NOTIFY) return;
   await self.registration.showNotification('Vantro', {
     body: payload.message ?? payload.body ?? '',
     icon: 'icon-192.png',
@@ -51,7 +51,7 @@ async function open(payload: Payload): Promise<void> {
     const focused = await page?.focus();
     if (focused) return focused.postMessage({ ...payload, wasTapped: true });
   } catch {
-    // It can't come to the front any more.
+    // The page was closed, or can't come to the front.
   }
   const { boType = '', boId = '', isClickable = true } = payload;
   const isRecord = String(isClickable) === 'true';

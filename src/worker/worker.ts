@@ -1,21 +1,21 @@
 /**
- * The app starts without a network. Every file of a version is kept before that version takes over,
- * and it takes over only when no page is left on the old one or all pages are idle. Each page starts again
- * when its user has a quiet moment; until then it finds the files of the old version here.
+ * The service worker, with which the client starts without a network. It stores every file of a version
+ * before that version takes over. That happens once no page uses the old version, or all pages are idle. Each
+ * page then loads the new version when its user is idle, and gets the old files until then.
  */
 import './notifications.ts';
 import { addressOf, isIdle, openPages, report } from './pages.ts';
 
 declare const self: ServiceWorkerGlobalScope;
-/** What pages tell: that they would start again now, or from which file of which version they did. */
-type PageNews = 'take over' | { readonly startedFrom: string };
+/** Messages from a page: the new version may take over, or the page has started from this script. */
+type PageMessage = 'take over' | { readonly startedFrom: string };
 /** Written before this script by the build. */
 declare const PRECACHE: {
-  /** Made from all that follows. */
+  /** Changes with anything in the build. */
   readonly version: string;
   /** The client's files, each with the digest of its content. */
   readonly files: Readonly<Record<string, string>>;
-  /** Those that its page names. */
+  /** The files that the page names. */
   readonly named: readonly string[];
 };
 
@@ -30,10 +30,10 @@ const isHashed = (address: string) => address.startsWith(inScope('assets/'));
 /** Icons and the manifest: without them the client starts all the same. */
 const isOrnament = (address: string) => /\.(png|svg|webmanifest)$/.test(address);
 
-/** Clients in other folders of the host keep theirs beside them. */
+/** The names of the caches contain the folder, since a host may serve a client in several folders. */
 const VERSIONS = `${new URL(PAGE).pathname} version-`;
 const FILES = VERSIONS + PRECACHE.version;
-/** Outside the versions: an operator changes the settings without a build. */
+/** Not part of a version, since an operator changes the settings without a build. */
 const SETTINGS = 'settings';
 /** How long a start waits for fresh settings while older ones are at hand, in milliseconds. */
 const PATIENCE = 300;
@@ -45,7 +45,7 @@ self.addEventListener('install', (event) => {
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 
 self.addEventListener('message', (event) => {
-  const { data, source } = event as { data: PageNews; source: Client };
+  const { data, source } = event as { data: PageMessage; source: Client };
   if (data === 'take over') event.waitUntil(takeOver(source));
   else if (digests.has(data.startedFrom)) event.waitUntil(dropOtherVersions());
 });
@@ -60,25 +60,28 @@ self.addEventListener('fetch', (event) => {
   if (address === CONFIG) event.respondWith(settings(event));
 });
 
-/** Fails where the server lacks one, as while a release is being copied there; the next start tries again. */
+/**
+ * Stores all files of this version. Fails if the server lacks one, such as while a release is being copied;
+ * the next start tries again.
+ */
 async function keepFiles(): Promise<void> {
   const files = await caches.open(FILES);
-  const lacking: string[] = [];
+  const missing: string[] = [];
   const keep = async (address: string, file: Response | undefined) => {
     if (file) await files.put(address, file);
-    else lacking.push(address);
+    else missing.push(address);
   };
   const keepFile = async (address: string) => {
-    // An earlier try may have come so far.
+    // An earlier attempt may have stored it already.
     if (await isWhole(await files.match(address), address)) return;
     await keep(address, await findWhole(address));
   };
   await Promise.all([...digests.keys()].map(keepFile));
-  // Comes last: without a network it fails, and then it isn't the server that lacks something.
+  // Comes last: without a network it throws, so that no file is reported as missing on the server.
   await keep(PAGE, await findPage());
-  if (lacking.length > 0) await report(`The server has no whole ${lacking.join(', ')}`);
-  const canStart = lacking.every(isOrnament);
-  // The version before this one may just have cleared away what an earlier try had left.
+  if (missing.length > 0) await report(`The server has no whole ${missing.join(', ')}`);
+  const canStart = missing.every(isOrnament);
+  // The old version may just have deleted this cache, which an earlier attempt had begun.
   if (!canStart || !(await caches.has(FILES))) throw new Error('This version is not whole');
 }
 
@@ -87,11 +90,11 @@ async function findWhole(address: string): Promise<Response | undefined> {
   const sources = [
     () => caches.match(address),
     () => fetch(address, { cache: 'no-cache' }),
-    // A server that goes by the time alone may call the browser's wrong copy the newest.
+    // A server that compares only dates may confirm an outdated file in the browser's cache.
     () => fetch(address, { cache: 'reload' }),
   ];
   for (const find of sources) {
-    // The connection may break off for one file alone.
+    // The connection may fail for a single file.
     const file = await find().catch(() => undefined);
     if (await isWhole(file?.clone(), address)) return file;
   }
@@ -111,8 +114,8 @@ async function keptFile(address: string): Promise<Response> {
 }
 
 /**
- * The page brings its security policy along, which an operator changes without a new version. At the
- * next start the new one is in force.
+ * Fetches the page again, since it comes with the security policy, which an operator changes without a new
+ * version. The new policy applies from the next start on.
  */
 async function renewPage(): Promise<void> {
   const page = await findPage();
@@ -120,29 +123,30 @@ async function renewPage(): Promise<void> {
   if (page) await files.put(PAGE, page);
 }
 
-/** As the server has it now, if it is this version's. */
+/** The page as the server has it now; undefined if it belongs to another version. */
 async function findPage(): Promise<Response | undefined> {
   const page = await fetch(PAGE, { cache: 'no-cache' });
   const text = await page.text();
-  // Some hosts add to it. What names other files is another version, or the log-in page of a public network.
+  // Some hosts add to the page, so only its file names are compared. If they differ, it is another version,
+  // or the log-in page of a public network.
   if (!PRECACHE.named.every((path) => text.includes(path))) return undefined;
-  // Made anew, since no page starts from an answer that was redirected.
+  // A new response, since browsers refuse to start a page from a redirected one.
   return new Response(text, page);
 }
 
-/** Once a page runs on this version, and none needs the files of another. */
+/** Deletes the other versions' files, unless other pages are open that may need them. */
 async function dropOtherVersions(): Promise<void> {
   if ((await openPages()).length !== 1) return;
   for (const name of await caches.keys()) {
     const isOther = name.startsWith(VERSIONS) ? name !== FILES : await isOurEarlier(name);
-    // One can come at any moment, and goes on with what an earlier try has left.
+    // A newer version may have begun to install, and uses what an earlier attempt has stored.
     const { installing, waiting } = self.registration;
     if (installing || waiting) return;
     if (isOther) await caches.delete(name);
   }
 }
 
-/** Names didn't tell the folder once, and clients in two of them could share a cache. */
+/** Earlier releases named the caches without the folder, so that clients in two folders could share one. */
 async function isOurEarlier(name: string): Promise<boolean> {
   if (!name.startsWith('version-')) return false;
   const files = await (await caches.open(name)).keys();
@@ -150,7 +154,10 @@ async function isOurEarlier(name: string): Promise<boolean> {
   return files.length > 0 && files.every(isOurs);
 }
 
-/** A page that isn't idle may hold what its user typed, and would run beside a newer one. */
+/**
+ * Takes over if all other pages are idle. A busy page may have unsaved input, and would run beside a newer
+ * one.
+ */
 async function takeOver(asking: Client): Promise<void> {
   const others = (await openPages()).filter(({ id }) => id !== asking.id);
   const answers = await Promise.all(others.map(isIdle));
@@ -167,11 +174,11 @@ async function settings(event: FetchEvent): Promise<Response> {
   return Promise.race([fresh.catch(() => kept), late]);
 }
 
-/** That a server has none is kept, too, or each start would wait for them. */
+/** Also stores that the server has no settings, or each start would wait for them. */
 async function renewSettings(): Promise<Response> {
   const fresh = await fetch(CONFIG, { cache: 'no-cache' });
   const kept = await keptSettings();
-  // A server in trouble answers too, and so does the log-in page of a public network.
+  // An error page, or the log-in page of a public network, must not replace them.
   if (kept && !(await areSettings(fresh.clone()))) return kept;
   const cache = await caches.open(SETTINGS);
   await cache.put(CONFIG, fresh.clone());
