@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { hasCalls } from '../core/queue/queue.ts';
 import { exec } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
-import { told } from '../testing/change.ts';
+import { queuedParameters } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { saveNote } from './notes.ts';
 import { savePhoto } from './photos.ts';
@@ -60,7 +60,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   await saveNote(ACME, '11', NOTE, [], []);
   const address = await exec('Files', 'write', [new File(['…'], 'a.jpg')]);
   await savePhoto(ACME, '11', { address, comment: 'Stain' }, []);
-  const [note, photo] = await told();
+  const [note, photo] = await queuedParameters();
   expect(note).toMatchObject({ pid: '907', histnote: NOTE.text, meetingNote: 1 });
   expect(photo).toMatchObject({ doid: '907', usrcmt: 'Stain' });
   expect(photo!['dtitle']).toMatch(/^Photo_from_mobile_.+a\.jpg$/);

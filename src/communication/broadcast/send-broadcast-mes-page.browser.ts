@@ -4,7 +4,7 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { setKV, commit } from '../../core/store/store.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { told } from '../../testing/change.ts';
+import { queuedParameters } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { choose, field, press, type } from '../../testing/screen.ts';
 import { followOffers } from './offer.ts';
@@ -82,7 +82,7 @@ test('Who leaves right after the tap has sent it to the group that they had chos
   await press('btnSendBroadCastMessage');
   await resetTo('pageMenu');
   const expected = [{ group: '2', bcXRecips: 'ann@x.example' }];
-  await vi.waitFor(async () => expect(await told()).toMatchObject(expected));
+  await vi.waitFor(async () => expect(await queuedParameters()).toMatchObject(expected));
 });
 
 test('A template takes the place of the user’s own words only once they agree', async () => {

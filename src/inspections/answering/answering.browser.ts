@@ -18,7 +18,7 @@ import {
 import { registerModule } from '../../records/modules.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import type { WorkOrderSeed } from '../../records/new-work-order.ts';
-import { told } from '../../testing/change.ts';
+import { queuedParameters } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { aModule } from '../../testing/module.ts';
 import { enter, find, press } from '../../testing/screen.ts';
@@ -116,7 +116,7 @@ test('Before another section opens, answers are saved or given up, or the user s
   enter('q_1', 'Mold');
   pressed = 2;
   await openSection(2, 'q_2');
-  expect(await told()).toMatchObject([{ q_1: ['Mold'], fsbmt: 'submitAnswers' }]);
+  expect(await queuedParameters()).toMatchObject([{ q_1: ['Mold'], fsbmt: 'submitAnswers' }]);
   expect(heading(1).textContent).toContain('1 of 1');
 });
 
@@ -132,7 +132,7 @@ test('Who goes on while their answers are being saved is neither asked for them 
   find('btnInspSaveCommentAndComplete')!.click();
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(said).toEqual([]);
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitAnswers', q_2: ['Dry'] },
     { fsbmt: 'submitAnswers', q_2: ['Damp'] },
     { fsbmt: 'submitAnswersComplete' },
@@ -185,11 +185,11 @@ test('What another window has saved or given up is saved once more only if the u
   pressed = 1;
   await press('btnSaveHeaderQuestions');
   await vi.waitFor(() => expect(said).toEqual([STRINGS.SAVE_ONCE_MORE]));
-  expect([await told(), find('q_0')!.value]).toEqual([[], 'Fog']);
+  expect([await queuedParameters(), find('q_0')!.value]).toEqual([[], 'Fog']);
 
   pressed = 2;
   await press('btnSaveHeaderQuestions');
-  await vi.waitFor(async () => expect(await told()).toMatchObject([{ q_0: ['Fog'] }]));
+  await vi.waitFor(async () => expect(await queuedParameters()).toMatchObject([{ q_0: ['Fog'] }]));
 });
 
 test('What was typed can still be read when somebody else has completed the inspection', async () => {
@@ -237,7 +237,7 @@ test('The completion takes along what was typed anywhere, and the inspection has
   enter('q_2', 'Dust');
   await press('btnInspSaveCommentAndComplete');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { q_0: ['Fog'], q_2: ['Dust'], fsbmt: 'submitAnswers' },
     { q_0: ['Fog'], q_2: ['Dust'], fsbmt: 'submitAnswersComplete' },
   ]);
@@ -282,7 +282,7 @@ test('What another window has completed a moment ago is not completed again', as
   await commit([[inspections.key('17'), JSON.stringify({ data: [ended] })]]);
   find('btnInspSaveCommentAndComplete')!.click();
   await vi.waitFor(() => expect(said).toEqual(['This inspection is pending completion already.']));
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
 });
 
 test('Completing leads to what is missing, whatever is closed around it', async () => {
@@ -357,7 +357,7 @@ test('A vendor who may create no work orders is led to none', async () => {
   enter('q_2', '2');
   await press('saveInspSection_8');
   expect([currentPage(), find('newWOInspSection_q_2')]).toEqual(['pageSectionEdit', null]);
-  expect(await told()).toMatchObject([{ q_2: ['2'], p_2: 'Bent' }]);
+  expect(await queuedParameters()).toMatchObject([{ q_2: ['2'], p_2: 'Bent' }]);
 });
 
 test('What was left in a suite and saved there later holds up no completion, and stays out of the others', async () => {
@@ -388,7 +388,7 @@ test('What was left in a suite and saved there later holds up no completion, and
   await vi.waitFor(() => expect(find('q_9')?.value).toBe(''));
   await press('btnInspSectionSaveCommentAndComplete');
   expect(said).toEqual(["Save your work in '2 / 210'?"]);
-  const [dust, mold, end] = await told();
+  const [dust, mold, end] = await queuedParameters();
   expect([dust, mold]).toMatchObject([{ q_8: ['Dust'] }, { q_8: ['Mold'] }]);
   expect(end).toMatchObject({ fsbmt: 'submitAnswersComplete' });
   expect(end).not.toHaveProperty('q_9');
@@ -404,7 +404,7 @@ test('A suite whose questions have not come can’t be completed over what was t
   ]);
   await press('btnInspSectionSaveCommentAndComplete');
   expect(said).toEqual([STRINGS.SECTION_NOT_LOADED]);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
   expect(await getKV(storeKeyOf('insp_17_answers_9'))).toContain('Dust');
 });
 
@@ -418,7 +418,7 @@ test('Of a suite that the phone lacks, the inspection says whether it holds up t
   await openSuite({}, [{ sectionId: 9, sectionComplete: 'true' }]);
   await press('btnInspSectionSaveCommentAndComplete');
   await vi.waitFor(async () =>
-    expect(await told()).toMatchObject([{ fsbmt: 'submitAnswersComplete' }]),
+    expect(await queuedParameters()).toMatchObject([{ fsbmt: 'submitAnswersComplete' }]),
   );
 });
 
@@ -438,7 +438,7 @@ test.each([
     await commit([[sectionQuestions.key('17', '9'), questions, code]]);
     await press('btnInspSectionSaveCommentAndComplete');
     expect(said).toEqual(isEnd ? [] : [`${STRINGS.OTHERS_OPEN}\n220`]);
-    expect(await told()).toHaveLength(isEnd ? 1 : 0);
+    expect(await queuedParameters()).toHaveLength(isEnd ? 1 : 0);
   },
 );
 
@@ -474,7 +474,7 @@ test('What is typed to the same choice in several suites stays apart, whatever k
     if (section < 9) await resetTo('pageMenu');
   }
   await press('btnInspSectionSaveCommentAndComplete');
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitAnswers', p_7: 'Bent', p_8: 'Torn' },
     { fsbmt: 'submitAnswersComplete', p_9: 'Wet' },
   ]);
@@ -523,7 +523,7 @@ test('A scanned place says where the user stands if they agree, which each inspe
   await scan('q_1', 'disagree');
   await scan('q_2');
   await press('saveInspSection_1');
-  const [first] = await told();
+  const [first] = await queuedParameters();
   expect(first).toMatchObject({ q_1: ['Tower'], q_2: ['Tower'] });
   expect(first).not.toHaveProperty('Q_latitude1');
 
@@ -535,7 +535,7 @@ test('A scanned place says where the user stands if they agree, which each inspe
   (await located.promise)({ latitude: 45.5, longitude: -122.6 });
   await scan('q_2');
   await press('saveInspSection_1');
-  expect((await told()).at(-1)).toMatchObject({
+  expect((await queuedParameters()).at(-1)).toMatchObject({
     q_1: ['Tower'],
     Q_latitude1: '45.5',
     Q_longitude2: '-122.6',

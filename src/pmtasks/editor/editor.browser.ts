@@ -7,7 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { offerModuleLinks } from '../../records/module-links.ts';
 import { myTasks } from '../../records/my-tasks.ts';
-import { told } from '../../testing/change.ts';
+import { queuedParameters } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, press, shows } from '../../testing/screen.ts';
 import { registerPMTasks } from '../register.ts';
@@ -86,7 +86,7 @@ test('steps and readings are saved, each by itself, and Save is there again at o
   expect(find('Stack_20_2B_20temp')!.value).toBe('120');
   await press('btnSaveReadingsPM');
   expect(find('btnSaveReadingsPM')!.checkVisibility()).toBe(true);
-  const [steps, readings] = await told();
+  const [steps, readings] = await queuedParameters();
   expect(steps).toMatchObject({ steps_1: 'qorrqstchecknappl', steps_2: 'qorrqstcheckbox' });
   expect(readings).toMatchObject({
     fsbmt: 'submitSaveReadings',
@@ -109,10 +109,10 @@ test('a reading out of range is saved only when it is meant', async () => {
   pressed = 1;
   await press('btnSaveReadingsPM');
   expect(said).toEqual(['You have an out of range meter reading. Do you want to save?']);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
   pressed = 2;
   await press('btnSaveReadingsPM');
-  expect(await told()).toMatchObject([{ 'Stack%20%2B%20temp': '900' }]);
+  expect(await queuedParameters()).toMatchObject([{ 'Stack%20%2B%20temp': '900' }]);
 });
 
 test('a reading that a colleague enters while the user is asked is not taken back', async () => {
@@ -161,7 +161,7 @@ test('a second tap takes a tick back, and one on all steps what they were', asyn
   find('steps_n1')!.click();
   await press('btnSaveStepsPM');
   expect(await pmTasks.read('17')).toMatchObject({ steps: [{}, { isStepDone: false }] });
-  expect((await told())[0]).not.toHaveProperty('steps_2');
+  expect((await queuedParameters())[0]).not.toHaveProperty('steps_2');
 });
 
 test('what was entered and not saved goes along with the close, before it', async () => {
@@ -174,11 +174,11 @@ test('what was entered and not saved goes along with the close, before it', asyn
   enter('txtSaveCompletePMSummaryPageField', 'All well ');
   pressed = 1;
   await press('btnSaveCompletePMSummary');
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
   pressed = 2;
   await press('btnSaveCompletePMSummary');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitSaveSteps', steps_1: 'qorrqstcheckbox' },
     { fsbmt: 'submitSaveReadings' },
     { fsbmt: 'submitHours', thrs: 1.5, qorsrstatus: 'Open' },
@@ -194,7 +194,7 @@ test('who has typed a comment and not saved it is asked before the task ends', a
   pressed = 1;
   await press('btnSaveCompletePMSummary');
   expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
   await goBackOne();
   expect(find('txtCommentAddCommentPMEdit')!.value).toBe('Valve drips');
 });
@@ -205,7 +205,7 @@ test('a task that somebody else has ended meanwhile says so, and is not ended ag
   await keep({ status: 'Cancelled', onCloseRequireStepsPM: false });
   await press('btnSaveCompletePMSummary');
   expect(said).toEqual(['This PM task is cancelled already.']);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
   await goBackOne();
   await vi.waitFor(() => expect(find('pmTop')!.innerText).toContain('Cancelled'));
 });
@@ -224,11 +224,11 @@ test.each([
   pressed = 1;
   await press('btnSaveCompletePMSummary');
   expect(said).toEqual([`${words} Do you want to close it all the same?`]);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
   pressed = 2;
   await press('btnSaveCompletePMSummary');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  expect(await told()).toMatchObject([{ fsbmt: 'submitCommentandClose' }]);
+  expect(await queuedParameters()).toMatchObject([{ fsbmt: 'submitCommentandClose' }]);
 });
 
 test('a task lacks what its organization asks for until that is saved', async () => {
@@ -264,7 +264,7 @@ test('a task lacks what its organization asks for until that is saved', async ()
   await openSummary();
   await press('btnSaveCompletePMSummary');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  expect((await told()).map(({ fsbmt }) => fsbmt)).toEqual([
+  expect((await queuedParameters()).map(({ fsbmt }) => fsbmt)).toEqual([
     'submitAddLabor',
     'submitSaveSteps',
     'submitCommentandComplete',
@@ -278,7 +278,7 @@ test('who may not mark the steps is told that somebody else has to, and sent bac
   expect(find('saveCompletePMSummaryFields')!.innerText).not.toContain('go back');
   await press('btnSaveCompletePMSummary');
   expect(said).toEqual([STRINGS.OTHERS_COMPLETE_STEPS]);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
 });
 
 test('hours that a task lacks are booked on the way to its end, as they were typed before', async () => {
@@ -298,7 +298,7 @@ test('hours that a task lacks are booked on the way to its end, as they were typ
   expect(find('txtSaveCompletePMHours')!.value).toBe('1.5');
   await press('btnSaveCompletePMSummary');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitAddLabor', lhrs: '1.5', billable: 'N' },
     { fsbmt: 'submitCommentandClose' },
   ]);
@@ -311,7 +311,7 @@ test('hours are saved as the labor that closing asks for, until there is some', 
     await press('btnPMSaveComment');
     await shows('historyListPM', `${hours} HOURS`);
   }
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitHours', thrs: 0 },
     { fsbmt: 'submitAddLabor', lhrs: '2', billable: 'N' },
     { fsbmt: 'submitHours', thrs: 1 },
@@ -331,7 +331,7 @@ test('a task whose building is not on the device is worked on, and ends once tha
   expect(find('pmEnd')!.innerText).toContain('as soon as there is a network');
   find('steps_d0')!.click();
   await press('btnSaveStepsPM');
-  expect(await told()).toMatchObject([{ steps_1: 'qorrqstcheckbox' }]);
+  expect(await queuedParameters()).toMatchObject([{ steps_1: 'qorrqstcheckbox' }]);
   await keepBuilding({ hasPMMobileComplete: true });
   await vi.waitFor(() => expect(find('pmEnd')!.innerText).toBe('Save & Complete'));
 });
@@ -350,5 +350,7 @@ test('labor is billed as the building says, in the server’s own word', async (
   enter('txtLaborHoursPM', '2');
   await press('btnAddLaborPM');
   expect(find('chkLaborBillablePM')).toBeNull();
-  expect(await told()).toMatchObject([{ fsbmt: 'submitAddLabor', lhrs: '2', billable: 'N' }]);
+  expect(await queuedParameters()).toMatchObject([
+    { fsbmt: 'submitAddLabor', lhrs: '2', billable: 'N' },
+  ]);
 });

@@ -4,7 +4,7 @@ import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { currentPage, pagesBelow, registerPages, resetTo, transition } from '../../../kit/pages.ts';
-import { told } from '../../../testing/change.ts';
+import { queuedParameters } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { enter, find, press } from '../../../testing/screen.ts';
 import { myTasks } from '../../../records/my-tasks.ts';
@@ -78,7 +78,7 @@ test('who gives a work order to another chooses them, and it is off every list o
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
   expect(await lists()).toEqual({ mine: [], unassigned: [], tasks: 0 });
   expect(await workOrders.read('17')).toMatchObject({ assignedTo: 'Otto Reed' });
-  const [call, ...others] = await told();
+  const [call, ...others] = await queuedParameters();
   expect(call).toMatchObject({
     fsbmt: 'submitReassignTask',
     prm_assign_to: '7601',
@@ -97,7 +97,7 @@ test('who has typed hours and not saved them is asked before somebody else gets 
   enter('ddAssignTo', '3');
   await press('btnAssign');
   expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
 });
 
 test('who goes elsewhere while they give a work order away stays there, and Back leads past it', async () => {
@@ -107,7 +107,7 @@ test('who goes elsewhere while they give a work order away stays there, and Back
   await transition('pageWorkOrders');
   await vi.waitFor(() => expect(pagesBelow()).toEqual(['pageMenu']));
   expect(currentPage()).toBe('pageWorkOrders');
-  expect(await told()).toMatchObject([{ prm_assign_to: '7601' }]);
+  expect(await queuedParameters()).toMatchObject([{ prm_assign_to: '7601' }]);
 });
 
 test.each([
@@ -123,7 +123,7 @@ test.each([
     await vi.waitFor(async () =>
       expect(await lists()).toEqual({ mine: ['17'], unassigned: [], tasks: 1 }),
     );
-    expect(await told()).toMatchObject([
+    expect(await queuedParameters()).toMatchObject([
       { fsbmt: 'submitReassignTask', prm_assign_to: String(ME) },
       { fsbmt: 'acknowledgeTask' },
     ]);

@@ -4,7 +4,7 @@ import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { commit } from '../../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../../kit/pages.ts';
-import { told } from '../../../testing/change.ts';
+import { queuedParameters } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { choose, field, press, type } from '../../../testing/screen.ts';
 import { registerWorkOrders } from '../../register.ts';
@@ -87,7 +87,7 @@ test('Answers are saved form by form, and are there again without a network', as
   expect((await field('q1')).value, 'typed, not saved').toBe('The porter');
   await press('btnSaveCustomQuestionsWo');
   await vi.waitFor(async () => expect(await getCalls()).toHaveLength(2));
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitForm', degrees: '81.5', remarks: 'Sunny' },
     { fsbmt: 'submitUpdateForm', q1: 'The porter' },
   ]);
@@ -102,12 +102,12 @@ test('Another type of issue takes its questions along, in one step with the deta
   await field('q9');
   await press('btnSaveDetails');
   await vi.waitFor(() => expect(said.at(-1)).toBe('Question 1 is required'));
-  expect(await told()).toEqual([]);
+  expect(await queuedParameters()).toEqual([]);
 
   (await field('q9')).querySelector('input')!.click();
   await press('btnSaveDetails');
   await vi.waitFor(async () => expect(await getCalls()).toHaveLength(2));
-  expect(await told()).toMatchObject([
+  expect(await queuedParameters()).toMatchObject([
     { fsbmt: 'submitSaveDetails', id_issue: '6', prm_details: 'Like an oven' },
     { fsbmt: 'submitUpdateForm', q9: 'y' },
   ]);
