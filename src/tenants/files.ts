@@ -1,6 +1,6 @@
 /**
- * The files that the tenants on this device name: their leases, their other papers, and the portraits
- * of their people. In parts, since there may be thousands of tenants.
+ * The files of the tenants on this device: leases, other documents, and portraits of their contacts. They are
+ * read in parts, since there may be thousands of tenants.
  */
 import type { Session } from '../core/session/session.ts';
 import { storedUnder } from '../core/store/store.ts';
@@ -10,7 +10,7 @@ import type { TenantPart } from './repository.ts';
 
 const filesIn = (value: unknown) => list(record(value)['documents'], (file) => file);
 
-const NAMED: Partial<Record<TenantPart, (kept: unknown) => readonly unknown[]>> = {
+const FILES_IN: Partial<Record<TenantPart, (kept: unknown) => readonly unknown[]>> = {
   tenantDocuments: (kept) => [...list(record(kept)['leases'], filesIn).flat(), ...filesIn(kept)],
   tenantContacts: (kept) =>
     list(kept, (contact) => {
@@ -20,10 +20,10 @@ const NAMED: Partial<Record<TenantPart, (kept: unknown) => readonly unknown[]>> 
 };
 
 export async function* filesOfTenants({ id }: Session): AsyncGenerator<readonly unknown[]> {
-  for (const [part, namedIn] of Object.entries(NAMED)) {
+  for (const [part, filesOf] of Object.entries(FILES_IN)) {
     for await (const kept of storedUnder(`${part}_`)) {
       const own = [...kept].filter(([key]) => key.endsWith(`_${id}`));
-      yield own.flatMap(([, text]) => namedIn(decodeJSON(text)));
+      yield own.flatMap(([, text]) => filesOf(decodeJSON(text)));
     }
   }
 }

@@ -1,7 +1,6 @@
 /**
- * Brings the tenant center to the device: a roster for each building, and of every tenant the work
- * orders, people, notes and papers. It has no change codes, so a load that the user waits for reads
- * it whole and no other does.
+ * Loads the tenant center: a roster for each building, and the work orders, contacts, notes and documents of
+ * each tenant. It has no change codes, so only loads that the user waits for read it, and always all of it.
  */
 import { buildingUpdates } from '../buildings/loaders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
@@ -10,38 +9,47 @@ import { id, isList, list, type Fields } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { batchWriter } from '../sync/engine/batch-writer.ts';
-import { filed } from './photos.ts';
-import { ask, isRosterMeant, keepPart, keepRoster, PARTS, rostersIn, type Part } from './reply.ts';
+import { photoOwner } from './photos.ts';
+import {
+  ask,
+  shouldStoreRoster,
+  keepPart,
+  keepRoster,
+  PARTS,
+  rostersIn,
+  type Part,
+} from './reply.ts';
 import { tenantKey } from './repository.ts';
 
-/** The server is asked for each part by itself: all at once would take it too long. */
+/**
+ * All that the server can show of a tenant. Each part is read by itself, since a request for everything takes
+ * the server too long.
+ */
 const SHOWN = [...PARTS.flatMap(({ shows }) => shows), 'QuickAlerts'];
 
 export async function loadTenants(run: Run): Promise<void> {
   run.progress('Loading your tenant records');
   const { value: rosters } = await run.read(ask({ countsOnly: 1 }), 'Tenants Center', rostersIn);
-  // The organization keeps none.
+  // The organization doesn't use the tenant center.
   if (rosters.length === 0) return;
   const { rows: buildings } = await buildingUpdates(run);
   const writer = batchWriter(run);
   async function loadBuilding({ id: buildingId }: { readonly id: string }): Promise<void> {
     const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
-    if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;
+    if (!(await shouldStoreRoster(run, buildingId, tenants)) || !tenants) return;
     writer.write(eachUnlessWritten(await keepRoster(tenants, buildingId)));
     if (tenants.length === 0) return;
     const readAt = Date.now();
-    // What can't be had stays as it was.
+    // If a part can't be read, the stored one stays.
     let withFiles: readonly Fields[] = [];
     for (const part of PARTS) {
       const sent = await readPart(run, part, buildingId);
-      writer.write(
-        eachUnlessWritten(sent.flatMap((tenant) => partSteps(part, tenant, buildingId))),
-      );
+      writer.write(eachUnlessWritten(sent.flatMap((tenant) => partOps(part, tenant, buildingId))));
       if (part.lists.includes('documents')) {
         withFiles = sent.filter((tenant) => isList(tenant['documents']));
       }
     }
-    const photos = withFiles.map((tenant) => filed(id(tenant['id']), buildingId));
+    const photos = withFiles.map((tenant) => photoOwner(id(tenant['id']), buildingId));
     const listed = await letGoOfListed(photos, readAt);
     writer.write(() => listed);
   }
@@ -50,12 +58,12 @@ export async function loadTenants(run: Run): Promise<void> {
     .finally(() => writer.done());
 }
 
-/** Of each tenant, as the server has sent it. */
+/** One part of all tenants of a building, as the server has sent it. */
 async function readPart(run: Run, part: Part, buildingId: string): Promise<readonly Fields[]> {
-  const left = SHOWN.filter((name) => !part.shows.includes(name));
+  const others = SHOWN.filter((name) => !part.shows.includes(name));
   const { value: tenants } = await run.read(
     ask({
-      ...Object.fromEntries(left.map((name) => [`show${name}`, 0])),
+      ...Object.fromEntries(others.map((name) => [`show${name}`, 0])),
       id_site: buildingId,
     }),
     `Tenants for Building ${buildingId}`,
@@ -64,12 +72,15 @@ async function readPart(run: Run, part: Part, buildingId: string): Promise<reado
   return tenants;
 }
 
-/** Nothing is kept where there is nothing: most have no open work order, and many no notes. */
-function partSteps(part: Part, tenant: Fields, buildingId: string): StoreOps {
+/**
+ * The operations that store a part. Empty parts aren't stored: most tenants have no open work order, and many
+ * no notes.
+ */
+function partOps(part: Part, tenant: Fields, buildingId: string): StoreOps {
   const isNone = part.lists.every(
     (name) => isList(tenant[name]) && list(tenant[name], () => true).length === 0,
   );
-  // The list of people tells that a tenant was read, even when there are none.
+  // The contacts are stored even if there are none: they show that the tenant was read.
   return isNone && part.part !== 'tenantContacts'
     ? remove([tenantKey(part.part, id(tenant['id']), buildingId)])
     : keepPart(part, tenant, buildingId);

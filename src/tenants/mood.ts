@@ -1,4 +1,4 @@
-/** How satisfied a tenant is, as a face that says so in color, shape and word. */
+/** The satisfaction of a tenant as a face. Its color, shape and text say the same. */
 import { html, type TemplateResult } from 'lit-html';
 import { icon, type IconName } from '../kit/views/icons.ts';
 import { satisfactionOf, type Satisfaction, type Tenant } from './tenant.ts';

@@ -1,4 +1,4 @@
-/** What was said to a tenant or heard from them, written down on the way out. */
+/** Saves notes about a tenant, and keeps those that the server has refused. */
 import { makeCall, type RefusedChange } from '../core/queue/queue.ts';
 import { addition } from '../core/queue/touched-parts.ts';
 import { getPropsReqPM, timeOf, type FormValues, type QueuedWrite } from '../core/queue/write.ts';
@@ -11,16 +11,16 @@ import type { Note, Tenant } from './tenant.ts';
 
 export interface TypedNote {
   readonly text: string;
-  /** Taken in a meeting. */
+  /** Whether it was taken in a meeting. */
   readonly isMeeting: boolean;
 }
 
 export const NO_NOTE: TypedNote = { text: '', isMeeting: false };
 
-/** Neither blanks nor a mere zero are a note. */
+/** False for white space, and for a mere 0. */
 export const isNote = ({ text }: TypedNote): boolean => Number(text) !== 0;
 
-/** `alongside` is kept in the same transaction. */
+/** `alongside` is stored in the same transaction. */
 export async function saveNote(
   { id, partyId }: Tenant,
   buildingId: string,
@@ -47,7 +47,7 @@ export async function saveNote(
   await makeCall(write, [addNote(noteIn(write), id, buildingId), ...alongside]);
 }
 
-/** As it stands with the tenant until the server's own takes its place. */
+/** The note as it is shown until the server has its own copy. */
 function noteIn(write: QueuedWrite): Note {
   const tz = timeOf(write);
   return {
@@ -62,12 +62,12 @@ export interface ShownNote extends Note {
   readonly refused?: RefusedChange;
 }
 
-/** Notes that the server has refused stay with their tenant until they are sent again or deleted. */
+/** The tenant's notes, with the refused ones first. These stay until they are sent again or deleted. */
 export function withRefusedNotes(
   notes: readonly Note[],
   refused: readonly RefusedChange[],
 ): readonly ShownNote[] {
-  const noes = refused.map((change) => ({ ...noteIn(change.call), refused: change }));
-  const times = new Set(noes.map(({ tz }) => tz));
-  return [...noes.toReversed(), ...notes.filter(({ tz }) => !times.has(tz))];
+  const refusedNotes = refused.map((change) => ({ ...noteIn(change.call), refused: change }));
+  const times = new Set(refusedNotes.map(({ tz }) => tz));
+  return [...refusedNotes.toReversed(), ...notes.filter(({ tz }) => !times.has(tz))];
 }

@@ -1,6 +1,6 @@
 /**
- * Photos that were taken for a tenant on this device: they stand before the server's files from the moment
- * they are saved, until its list has them.
+ * Photos of a tenant that were taken on this device. They are shown before the server's files from the moment
+ * they are saved, until the server lists them.
  */
 import { makeCall } from '../core/queue/queue.ts';
 import { addition } from '../core/queue/touched-parts.ts';
@@ -14,24 +14,24 @@ import type { Tenant, TenantDocument } from './tenant.ts';
 
 export type TenantFile = TenantDocument & RecordFile;
 
-/** Their name among the photos of all records. */
-export const filed = (tenantId: string, buildingId: string) => ({
+/** The tenant in the shape of a record, under which its pending photos are stored. */
+export const photoOwner = (tenantId: string, buildingId: string) => ({
   serviceRequestId: tenantId,
   externalMapping: '',
   numberedAs: `tenant ${buildingId} `,
 });
 
-/** The newest first. */
+/** The pending photos of a tenant, the newest first. */
 export async function photosTaken(
   tenantId: string,
   buildingId: string,
 ): Promise<readonly TenantFile[]> {
-  const photos = await photosOf(filed(tenantId, buildingId));
+  const photos = await photosOf(photoOwner(tenantId, buildingId));
   const createdBy = getPMO().username;
   return photos.toReversed().map((photo) => ({ ...fileOf(photo), createdBy }));
 }
 
-/** `alongside` is kept in the same transaction. */
+/** `alongside` is stored in the same transaction. */
 export async function savePhoto(
   { id, partyId }: Tenant,
   buildingId: string,
@@ -65,7 +65,7 @@ export async function savePhoto(
       enclosed: { photo: address },
     },
   );
-  // Their list has no ids that a phone has given.
+  // The server's list of a tenant's files has no client ids, so this photo gets none.
   const pending = { ...pendingOf(photo, '', title, at), notes: comment, doid: partyId };
-  await makeCall(write, [logPendingPhotos(filed(id, buildingId), [pending]), ...alongside]);
+  await makeCall(write, [logPendingPhotos(photoOwner(id, buildingId), [pending]), ...alongside]);
 }

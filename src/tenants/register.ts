@@ -1,4 +1,4 @@
-/** Makes the tenants of the user's buildings known to the rest of the client. */
+/** Makes the tenant center known to the rest of the client. */
 import { registerTenantRemoval } from '../buildings/load-tenants.ts';
 import { isOneBuildingUser } from '../buildings/buildings.ts';
 import { registerBelongings } from '../buildings/loaders.ts';
@@ -27,7 +27,7 @@ export function registerTenants(): void {
       await transition(isChosen ? 'pageTenantRoster' : 'pageTenantRosterBuildingSelect');
     },
     loaders: { loadTenants },
-    // Its screens read for themselves.
+    // Its screens read their data themselves.
     refresh: { text: STRINGS.SYNC_TEN_CENT, loaders: [] },
     otherFiles: filesOfTenants,
   });

@@ -1,20 +1,23 @@
 /**
- * Keeps what the user sees of tenants as new as the server has it. Besides a first load nothing else
- * brings it, so it is read in ON-DEMAND mode and while changes wait, too.
+ * Reads the tenants on screen again. Nothing else does so after the first load, so it happens in ON-DEMAND
+ * mode and while changes are unsent, too.
  */
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, isList } from '../core/text/decode.ts';
 import { letGoOfListed } from '../photos/pending-photos.ts';
 import { invalidateLists, renewList, type RenewOptions } from '../sync/engine/fresh.ts';
-import { filed } from './photos.ts';
-import { ask, isRosterMeant, keepPart, keepRoster, PARTS, rostersIn } from './reply.ts';
+import { photoOwner } from './photos.ts';
+import { ask, shouldStoreRoster, keepPart, keepRoster, PARTS, rostersIn } from './reply.ts';
 import { rosterKey, tenantKey } from './repository.ts';
 
 const SUBJECT = 'Tenants Center';
 
-/** Who refreshes on demand sees no other news of tenants: they are read at each showing. */
-const when = (): RenewOptions => ({ always: true, isAskedFor: getPMO().syncMode === 'ON-DEMAND' });
+/** In ON-DEMAND mode they are read each time they are shown, however recent they are. */
+const renewOptions = (): RenewOptions => ({
+  always: true,
+  isAskedFor: getPMO().syncMode === 'ON-DEMAND',
+});
 
 export function renewRoster(buildingId: string): Promise<void> {
   return renewList(
@@ -32,18 +35,18 @@ export function renewRoster(buildingId: string): Promise<void> {
         rostersIn,
       );
       const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
-      if (!(await isRosterMeant(run, buildingId, tenants)) || !tenants) return;
+      if (!(await shouldStoreRoster(run, buildingId, tenants)) || !tenants) return;
       await run.store(eachUnlessWritten(await keepRoster(tenants, buildingId)));
     },
-    when(),
+    renewOptions(),
   );
 }
 
 const readKey = (tenantId: string, buildingId: string) =>
   tenantKey('tenantContacts', tenantId, buildingId);
 
-/** Something has reached the server that a tenant's last reading may lack. */
-export function outdateTenant(tenantId: string, buildingId: string): void {
+/** Call it after a change has reached the server: the tenant's stored data may lack it. */
+export function invalidateTenant(tenantId: string, buildingId: string): void {
   invalidateLists(readKey(tenantId, buildingId));
 }
 
@@ -68,11 +71,13 @@ export function renewTenant(tenantId: string, buildingId: string): Promise<void>
       );
       const tenant = tenants.find((one) => id(one['id']) === tenantId);
       if (!tenant) return;
-      const told = PARTS.flatMap((part) => keepPart(part, tenant, buildingId));
+      const parts = PARTS.flatMap((part) => keepPart(part, tenant, buildingId));
       const hasPhotos = isList(tenant['documents']);
-      const listed = hasPhotos ? await letGoOfListed([filed(tenantId, buildingId)], readAt) : [];
-      await run.store(eachUnlessWritten(told), () => listed);
+      const listed = hasPhotos
+        ? await letGoOfListed([photoOwner(tenantId, buildingId)], readAt)
+        : [];
+      await run.store(eachUnlessWritten(parts), () => listed);
     },
-    when(),
+    renewOptions(),
   );
 }

@@ -1,4 +1,4 @@
-/** How the server is asked about the tenants of its buildings, and what is kept of the answer. */
+/** The request for the tenant center, and what is stored of the reply. */
 import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import { remove, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
@@ -19,14 +19,16 @@ export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
   if (!contactManager) return [];
   const { buildings } = record(contactManager);
   if (!Array.isArray(buildings)) return undefined;
-  // One without such a list says nothing of its tenants.
+  // A building without a list of tenants is left out: it isn't known whether it has any.
   return list(buildings, record)
     .filter(({ tenants }) => isList(tenants))
     .map((building) => ({ id: id(building['id']), tenants: list(building['tenants'], record) }));
 }
 
-/** Whether what the server says of a building is to be stored; undefined where it says nothing. */
-export function isRosterMeant(
+/**
+ * Whether to store the tenants that the server has sent for a building. `rows` is undefined if there are none.
+ */
+export function shouldStoreRoster(
   run: Run,
   buildingId: string,
   rows: readonly Fields[] | undefined,
@@ -35,7 +37,7 @@ export function isRosterMeant(
   return shouldStoreList(run, { rows, sign: '' }, { hasRows, unsigned: rosterKey(buildingId) });
 }
 
-/** The steps that keep a building's tenants as the server has sent them, and nothing of those who have left. */
+/** The operations that store the tenants of a building, and remove all data of those who have left. */
 export async function keepRoster(
   tenants: readonly Fields[],
   buildingId: string,
@@ -50,15 +52,15 @@ export async function keepRoster(
 
 export interface Part {
   readonly part: TenantPart;
-  /** What the server has to show for it. */
+  /** What the request has to ask for. */
   readonly shows: readonly string[];
-  /** The tenant's lists. */
+  /** The lists of the reply that belong to it. */
   readonly lists: readonly string[];
-  /** How those that have come are kept, over what was. */
+  /** The value to store, from the lists that were sent and the stored value. */
   readonly keep: (lists: Fields, before: unknown) => unknown;
 }
 
-/** What is kept of a tenant beside the row in the roster. */
+/** The parts of a tenant's data that are stored besides the row in the roster. */
 export const PARTS: readonly Part[] = [
   {
     part: 'tenantWO',
@@ -81,16 +83,19 @@ export const PARTS: readonly Part[] = [
   },
 ];
 
-/** What the reply leaves out stays as it was, also where something else stands in the place of a list. */
+/**
+ * The operations that store a part. A list that the reply doesn't have, or that is no list there, stays as it
+ * is stored.
+ */
 export function keepPart(
   { part, lists, keep }: Part,
   tenant: Fields,
   buildingId: string,
 ): StoreOps {
-  const come = lists.filter((name) => isList(tenant[name]));
-  if (come.length === 0) return [];
-  const rows = Object.fromEntries(come.map((name) => [name, list(tenant[name], record)]));
-  const over = (kept?: string) => JSON.stringify(keep(rows, decodeJSON(kept)));
-  const isWhole = come.length === lists.length;
-  return [[tenantKey(part, id(tenant['id']), buildingId), isWhole ? over() : over]];
+  const sent = lists.filter((name) => isList(tenant[name]));
+  if (sent.length === 0) return [];
+  const rows = Object.fromEntries(sent.map((name) => [name, list(tenant[name], record)]));
+  const merge = (kept?: string) => JSON.stringify(keep(rows, decodeJSON(kept)));
+  const isComplete = sent.length === lists.length;
+  return [[tenantKey(part, id(tenant['id']), buildingId), isComplete ? merge() : merge]];
 }

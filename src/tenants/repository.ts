@@ -1,4 +1,4 @@
-/** Where the tenant center is kept: a roster for each building, and beside it what there is of each tenant. */
+/** Stores the tenant center: a roster for each building, and separately the data of each tenant. */
 import { getPMO } from '../core/session/session.ts';
 import { getKV, getKVs, remove, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON, storedByKey } from '../core/store/stored.ts';
@@ -30,12 +30,12 @@ export function tenantKey(part: TenantPart, tenantId: string, buildingId: string
   return `${part}_${tenantId}_${buildingId}_${getPMO().id}`;
 }
 
-/** Whatever may be kept of a tenant beside the row in the roster. */
+/** The keys of a tenant's data, without the row in the roster. */
 export function tenantKeys(tenantId: string, buildingId: string): readonly string[] {
   return PARTS.map((part) => tenantKey(part, tenantId, buildingId));
 }
 
-/** Takes one who has left the building out of all that is kept. */
+/** The operations that remove a tenant who has left the building. */
 export function removeTenant(tenantId: string, buildingId: string): StoreOps {
   const isOther = (tenant: unknown) => named(tenant).id !== tenantId;
   return [
@@ -51,7 +51,7 @@ export async function readRoster(buildingId: string): Promise<readonly Named[]> 
   return list(decodeJSON(await getKV(rosterKey(buildingId))), named);
 }
 
-/** All of a building. */
+/** The keys of all tenants of a building. */
 export async function rosterKeys(buildingId: string): Promise<readonly string[]> {
   const tenants = await readRoster(buildingId);
   return [rosterKey(buildingId), ...tenants.flatMap(({ id }) => tenantKeys(id, buildingId))];
@@ -61,13 +61,13 @@ const readTenants = storedByKey((json): readonly Tenant[] | undefined =>
   Array.isArray(json) ? list(json, decodeTenant) : undefined,
 );
 
-/** In the server's order; undefined while it has never been loaded. */
+/** The tenants in the server's order; undefined until they were loaded for the first time. */
 export function roster(buildingId: string): Watched<readonly Tenant[] | undefined> {
   const key = rosterKey(buildingId);
   return { keys: [key], read: () => readTenants(key) };
 }
 
-/** What there is of a tenant. */
+/** The data of a tenant. */
 export type Tenancy = Awaited<ReturnType<typeof readTenancy>>;
 
 export function tenancy(tenantId: string, buildingId: string): Watched<Tenancy> {
@@ -85,7 +85,7 @@ async function readTenancy(tenantId: string, buildingId: string) {
   const [orders, contacts, notes, papers] = stored.map(decodeJSON);
   const { leases, cois, documents } = record(papers);
   return {
-    /** Whether the server was ever asked: even a tenant without people has a list of them then. */
+    /** Whether the tenant was ever read. Then there is a list of contacts, even if it is empty. */
     isRead: contacts !== undefined,
     workOrders: list(record(orders)['data'], decodeOrder),
     contacts: list(contacts, decodeContact),
@@ -96,7 +96,7 @@ async function readTenancy(tenantId: string, buildingId: string) {
   } as const;
 }
 
-/** The step that puts a new note on top of the others. */
+/** The operation that adds a new note before the others. */
 export function addNote(note: Note, tenantId: string, buildingId: string): StoreOp {
   return [
     tenantKey('tenantNotes', tenantId, buildingId),
@@ -104,7 +104,7 @@ export function addNote(note: Note, tenantId: string, buildingId: string): Store
   ];
 }
 
-/** The same for a work order, which counts in the roster, too. */
+/** The operations that add a new work order, and count it in the roster. */
 export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): StoreOps {
   const counted = (tenant: unknown) =>
     named(tenant).id === tenantId

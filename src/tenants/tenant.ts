@@ -1,4 +1,4 @@
-/** A tenant of a building: the row in its roster, and all that is kept beside it. */
+/** A tenant of a building: the row in the roster and the tenant's data, as decoded from the server. */
 import {
   decimal,
   flag,
@@ -25,7 +25,7 @@ export function decodeTenant(value: unknown) {
   const fields = record(value);
   return {
     ...named(value),
-    /** The company itself: notes and photos go by this one. */
+    /** The id of the company: notes and photos are saved under it. */
     partyId: id(fields['partyId']),
     /** From -1 to 1, '' for a tenant who was never asked. */
     satRating: text(fields['satRating']),
@@ -53,7 +53,7 @@ export function decodeContact(value: unknown) {
   return {
     id: id(fields['id']),
     ...texts(fields, 'nameFirst', 'nameLast', 'title', 'phoneOffice', 'phoneMobile', 'altPhone'),
-    /** Within the building; `iol` is a place in the suite. */
+    /** The e-mail address, and where in the building they are; `iol` is a place in the suite. */
     ...texts(fields, 'email', 'floor', 'suite', 'iol', 'photoUrl'),
     photoUrlFcode: id(fields['photoUrlFcode']),
   } as const;
@@ -63,12 +63,12 @@ export function decodeNote(value: unknown) {
   const fields = record(value);
   return {
     ...texts(fields, 'createdBy', 'dateCreated', 'details'),
-    /** When it was written here, in milliseconds since 1970; 0 for the server's own. */
+    /** When it was written on this device, in milliseconds since 1970; 0 for notes from the server. */
     tz: decimal(fields['tz']),
   } as const;
 }
 
-/** Of a lease or a certificate: what the server says of its state. */
+/** What leases and certificates have in common. */
 const paper = (fields: Fields) => ({
   ...texts(fields, 'title', 'status'),
   /** Whether it is critical. */
@@ -79,13 +79,13 @@ export function decodeLease(value: unknown) {
   const fields = record(value);
   return {
     ...paper(fields),
-    /** As people write them, such as 08/31/2016. */
+    /** Dates are such as 08/31/2016. */
     ...texts(fields, 'dateStart', 'dateEnd', 'annualRent'),
     documents: list(fields['documents'], decodeAttachment),
   } as const;
 }
 
-/** Of insurance. */
+/** A certificate of insurance. */
 export function decodeCertificate(value: unknown) {
   const fields = record(value);
   return {

@@ -46,7 +46,7 @@ let said: readonly string[];
 let received: Asked[];
 /** The server's reply to a change. */
 let reply: object;
-/** The server's copy of the incident; null after a change, when the test doesn't need it. */
+/** The server's copy of the incident; null if it can't be read there, as after each change. */
 let sent: object | null;
 /** Runs while the user is asked to confirm. */
 let meanwhile: () => Promise<unknown>;

@@ -1,4 +1,4 @@
-/** Where a tenant is, and the people to talk to there: one tap calls the first one. */
+/** The Contacts tab: the tenant's address and people. One tap calls the first number of a person. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -70,6 +70,6 @@ function contactRow(contact: Contact, index: number, buildingName: string): Temp
 const phone = (label: string, number: string, more: unknown = nothing) =>
   number ? fact(label, html`${callLink(number)} ${more}`) : nothing;
 
-/** As it is stored: the messages' own app reads it. */
+/** The number is passed on as it is stored: the phone's messages app can read it. */
 const smsTo = (number: string) => `sms:${encodeURIComponent(number)}`;
 const mailTo = (address: string) => `mailto:${encodeURIComponent(address).replaceAll('%40', '@')}`;

@@ -1,4 +1,4 @@
-/** Shows all of a list, or only what is critical in it. */
+/** The filter that shows all rows of a list, or only the critical ones. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
@@ -6,12 +6,12 @@ import type { Props, View } from './props.ts';
 
 type Filter = 'showAllWO' | 'showAllCOI' | 'showAllLeases';
 
-/** Only where there is something to choose from. */
+/** Not shown for an empty list. */
 export function criticalFilter(
   id: string,
   filter: Filter,
   rows: readonly unknown[],
-  { view, look }: Props,
+  { view, changeView }: Props,
 ): TemplateResult | typeof nothing {
   if (rows.length === 0) return nothing;
   return html`<div class="choices">
@@ -19,24 +19,24 @@ export function criticalFilter(
       id,
       label: 'Critical',
       isTicked: !view[filter],
-      change: (isOn) => look({ [filter]: !isOn, most: {} }),
+      change: (isOn) => changeView({ [filter]: !isOn, most: {} }),
     })}
   </div>`;
 }
 
-/** Where nothing is critical: how much there is without the filter, and the way there. */
-export function unfiltered(
+/** If no row is critical: a button that shows all, with their number. */
+export function showAllButton(
   filter: Filter,
   rows: readonly { readonly alert: boolean }[],
-  { view, look }: Props,
+  { view, changeView }: Props,
 ): TemplateResult | typeof nothing {
   if (view[filter] || rows.length === 0 || rows.some(({ alert }) => alert)) return nothing;
-  return html`<button @click=${tap(() => look({ [filter]: true, most: {} }))}>
+  return html`<button @click=${tap(() => changeView({ [filter]: true, most: {} }))}>
     Show All (${rows.length})
   </button>`;
 }
 
-export function wanted<T extends { readonly alert: boolean }>(
+export function filteredRows<T extends { readonly alert: boolean }>(
   rows: readonly T[],
   filter: Filter,
   view: View,

@@ -1,4 +1,4 @@
-/** A tenant at a glance, and the two things that are most often done on the way. */
+/** The Dashboard tab: a summary of the tenant, and buttons for a note and a photo. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sayPlace } from '../../buildings/place.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -33,21 +33,21 @@ export function dashboard(props: Props, takeNote: () => unknown): TemplateResult
     </button>`;
 }
 
-/** While the device has nothing of the tenant. */
+/** Shown while the tenant's data is not on the device. */
 const UNKNOWN: Badge = { label: 'Not known', icon: 'help' };
 
-function criticalOrders({ known, look }: Props): TemplateResult {
+function criticalOrders({ known, changeView }: Props): TemplateResult {
   const count = known.workOrders.filter(({ alert }) => alert).length;
   const none: Badge = known.isRead ? { label: 'None', icon: 'check', tone: 'good' } : UNKNOWN;
   return glance(
     'dashboardWorkOrders',
     'Critical Work Orders',
     count > 0 ? { label: String(count), icon: 'flag', tone: 'bad' } : none,
-    () => look({ tab: 'tenantDetWO', showAllWO: count === 0, most: {} }),
+    () => changeView({ tab: 'tenantDetWO', showAllWO: count === 0, most: {} }),
   );
 }
 
-function certificates({ tenant, building, known, look }: Props): TemplateResult {
+function certificates({ tenant, building, known, changeView }: Props): TemplateResult {
   const { status, paper, isCritical } = certificateBadge(known.certificates, tenant);
   return glance(
     'dashboardCoi',
@@ -56,16 +56,16 @@ function certificates({ tenant, building, known, look }: Props): TemplateResult 
     () =>
       paper
         ? transition('pageTenantCoi', { tenant, building, certificate: paper })
-        : look({ tab: 'tenantDetDocs', showAllCOI: !isCritical, most: {} }),
+        : changeView({ tab: 'tenantDetDocs', showAllCOI: !isCritical, most: {} }),
   );
 }
 
-function leases({ tenant, known, look }: Props): TemplateResult {
+function leases({ tenant, known, changeView }: Props): TemplateResult {
   const { status, paper, isCritical } = leaseBadge(known.leases);
   return glance('dashboardLease', 'Lease', known.isRead ? sayStatus(status, LEASE) : UNKNOWN, () =>
     paper
       ? transition('pageTenantLease', { tenant, lease: paper })
-      : look({ tab: 'tenantDetDocs', showAllLeases: !isCritical, most: {} }),
+      : changeView({ tab: 'tenantDetDocs', showAllLeases: !isCritical, most: {} }),
   );
 }
 

@@ -1,4 +1,4 @@
-/** A tenant's leases, certificates of insurance, and all their other files and photos. */
+/** The Documents tab: the tenant's leases, certificates of insurance, and other files and photos. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -12,7 +12,7 @@ import { showChange } from '../../records/refused.ts';
 import { endOf } from '../papers/expiry.ts';
 import { paperRow } from '../papers/rows.ts';
 import type { TenantFile } from '../photos.ts';
-import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
+import { criticalFilter, showAllButton, filteredRows } from './critical-filter.ts';
 import { recency } from './recency.ts';
 import type { Props } from './props.ts';
 import { fullList, shortList } from './short-list.ts';
@@ -31,12 +31,12 @@ export function documents(props: Props): TemplateResult {
 
 function leases(props: Props) {
   const { tenant, known, view, now } = props;
-  const shown = wanted(known.leases, 'showAllLeases', view);
+  const shown = filteredRows(known.leases, 'showAllLeases', view);
   return html`<header class="block-top">
       <h3 id="isLease">${titleOf('Leases', shown, view.showAllLeases)}</h3>
       ${criticalFilter('leasesTenantFilter', 'showAllLeases', known.leases, props)}
     </header>
-    ${unfiltered('showAllLeases', known.leases, props)}
+    ${showAllButton('showAllLeases', known.leases, props)}
     ${fullList({
       id: 'tenantDetLeaseDocsBlock',
       rows: shown,
@@ -48,12 +48,12 @@ function leases(props: Props) {
 
 function certificates(props: Props) {
   const { tenant, building, known, view, now } = props;
-  const shown = wanted(known.certificates, 'showAllCOI', view);
+  const shown = filteredRows(known.certificates, 'showAllCOI', view);
   return html`<header class="block-top">
       <h3 id="isCois">${titleOf('COIs', shown, view.showAllCOI)}</h3>
       ${criticalFilter('coisTenantFilter', 'showAllCOI', known.certificates, props)}
     </header>
-    ${unfiltered('showAllCOI', known.certificates, props)}
+    ${showAllButton('showAllCOI', known.certificates, props)}
     ${shortList(
       {
         id: 'tenantDetCOIDocsBlock',

@@ -1,4 +1,4 @@
-/** Where a note about a tenant is typed. It stays with the tenant until it is saved. */
+/** The fields for a note about a tenant. What is typed is a draft until it is saved. */
 import { html, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
 import { formInWords } from '../../kit/controls/in-words.ts';
@@ -20,7 +20,7 @@ interface Ids {
   readonly save: string;
 }
 
-/** The fields, and the button that saves what they hold. */
+/** The fields, and the button that saves them. */
 export function noteEditor(
   { tenant, buildingId, typed }: NoteEditor,
   ids: Ids,

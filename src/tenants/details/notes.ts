@@ -1,4 +1,4 @@
-/** What was said to a tenant and heard from them, the latest first. */
+/** The Notes tab: notes about the tenant, the latest first. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { badge, REFUSED, row, WAITING } from '../../kit/views/rows.ts';

@@ -1,4 +1,4 @@
-/** What the tabs of a tenant's page draw from, and how the user looks at it. */
+/** What the tabs of a tenant's page are drawn from, with the user's choices there. */
 import type { TemplateResult } from 'lit-html';
 import type { Named } from '../../core/text/decode.ts';
 import type { Unsent } from '../../records/unsent.ts';
@@ -6,20 +6,20 @@ import type { ShownNote } from '../notes.ts';
 import type { Tenancy } from '../repository.ts';
 import type { Tenant } from '../tenant.ts';
 
-/** What there is of a tenant, with what the server has refused of it. */
+/** The tenant's data, including refused notes. */
 type Known = Omit<Tenancy, 'notes'> & { readonly notes: readonly ShownNote[] };
 
 export interface Props {
   readonly tenant: Tenant;
   readonly building: Named;
   readonly known: Known;
-  /** Stands in the place of an empty list while nobody knows whether it is one. */
+  /** Shown instead of an empty list while the data isn't loaded: there may be rows on the server. */
   readonly unknown: TemplateResult | undefined;
   /** In milliseconds since 1970. */
   readonly now: number;
   readonly unsent: Unsent;
   readonly view: View;
-  readonly look: (changes: Partial<View>) => void;
+  readonly changeView: (changes: Partial<View>) => void;
   readonly addPhoto: () => Promise<unknown>;
 }
 
@@ -32,15 +32,15 @@ export type Tab =
 
 export interface View {
   readonly tab: Tab;
-  /** Or only the critical ones. */
+  /** If false, only the critical ones are shown. */
   readonly showAllWO: boolean;
   readonly showAllCOI: boolean;
   readonly showAllLeases: boolean;
-  /** Rows on screen at most, of the lists that the user has made longer. */
+  /** The number of rows to show, for each list that the user has extended. */
   readonly most: Readonly<Record<string, number>>;
 }
 
-export const AT_FIRST: View = {
+export const INITIAL_VIEW: View = {
   tab: 'tenantDetInfo',
   showAllWO: true,
   showAllCOI: true,

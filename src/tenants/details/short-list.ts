@@ -1,4 +1,4 @@
-/** Lists on a tenant's page: ten rows, and ten more whenever the user asks for them. */
+/** The lists on a tenant's page. They show ten rows, and ten more each time that the user asks for them. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { seeMore } from '../../kit/views/rows.ts';
@@ -10,28 +10,31 @@ interface Shown<T> {
   /** The id of the list's element. */
   readonly id: string;
   readonly rows: readonly T[];
-  /** What a row keeps when others come before it, as far as the server names it. */
+  /** Identifies a row when others are added before it, as well as the server's data allows. */
   readonly idOf: (row: T) => string;
   readonly row: (row: T, index: number) => TemplateResult;
 }
 
-export function shortList<T>(list: Shown<T>, { view: { most }, look }: Props): TemplateResult {
+export function shortList<T>(
+  list: Shown<T>,
+  { view: { most }, changeView }: Props,
+): TemplateResult {
   const { id, rows } = list;
   const shown = most[id] ?? ROWS;
-  const grow = () => look({ most: { ...most, [id]: shown + ROWS } });
+  const grow = () => changeView({ most: { ...most, [id]: shown + ROWS } });
   return html`${fullList({ ...list, rows: rows.slice(0, shown) })}
   ${rows.length > shown ? seeMore(grow) : nothing}`;
 }
 
 export function fullList<T>({ id, rows, idOf, row }: Shown<T>): TemplateResult {
-  const keys = distinct(rows.map(idOf));
+  const keys = uniqueKeys(rows.map(idOf));
   return html`<ul class="rows" id=${id} ?hidden=${rows.length === 0}>
     ${repeat(rows, (_, index) => keys[index], row)}
   </ul>`;
 }
 
-/** Two papers may have the same name. */
-function distinct(ids: readonly string[]): readonly string[] {
+/** Makes the ids unique: two documents may have the same name. */
+function uniqueKeys(ids: readonly string[]): readonly string[] {
   const times = new Map<string, number>();
   return ids.map((id) => {
     const time = (times.get(id) ?? 0) + 1;

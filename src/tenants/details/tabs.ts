@@ -1,4 +1,4 @@
-/** The five tabs of a tenant's page, each with how much there is. */
+/** The five tabs of a tenant's page, each with its number of entries. */
 import { html, nothing } from 'lit-html';
 import { icon, type IconName } from '../../kit/views/icons.ts';
 import { hint } from '../guide.ts';
@@ -42,20 +42,21 @@ const TABS: Readonly<Record<Tab, Counted>> = {
 
 export const labelOf = (tab: Tab): string => TABS[tab].label;
 
-export function tabs({ known, view, look }: Props): readonly unknown[] {
+export function tabs({ known, view, changeView }: Props): readonly unknown[] {
   const buttons = (Object.keys(TABS) as Tab[]).map((tab) => {
     const { label, sign, countId, count } = TABS[tab];
     return html`<button
       class="tab"
       id=${tab}
       aria-current=${tab === view.tab ? 'true' : nothing}
-      @click=${() => look({ tab })}
+      @click=${() => changeView({ tab })}
     >
       ${icon(sign)}<span>${label}</span>
       ${count ? html`<span class="count" id=${countId}>${count(known) || nothing}</span>` : nothing}
     </button>`;
   });
   const isGuided = view.tab === 'tenantDetInfo';
-  // Without a hint its place stays: a button that became another would take the focus along.
+  // Without a hint, `nothing` keeps its place. Otherwise each button would become the next one, and the focus
+  // would move.
   return [isGuided ? hint('Workorders, contacts, documents and notes') : nothing, ...buttons];
 }

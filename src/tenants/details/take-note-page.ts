@@ -1,4 +1,4 @@
-/** A quick note about a tenant: saved, it leads back to where the user was. */
+/** The page for a quick note about a tenant. Saving it leads back. */
 import { render } from 'lit-html';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';

@@ -1,4 +1,4 @@
-/** One tenant of a building, as a property manager needs them on the way to a meeting. */
+/** The page of a tenant. */
 import { html, render, type TemplateResult } from 'lit-html';
 import { onQueue } from '../../core/queue/queue.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -18,7 +18,7 @@ import { keepFresh } from '../../sync/engine/fresh.ts';
 import { offerGuide } from '../guide.ts';
 import { NO_NOTE, withRefusedNotes } from '../notes.ts';
 import { savePhoto } from '../photos.ts';
-import { outdateTenant, renewTenant } from '../renew.ts';
+import { invalidateTenant, renewTenant } from '../renew.ts';
 import { tenancy, tenantKey, type Tenancy, type TenantPart } from '../repository.ts';
 import { decodeOrder, type Tenant } from '../tenant.ts';
 import { contacts } from './contacts.ts';
@@ -26,7 +26,7 @@ import { dashboard } from './dashboard.ts';
 import { documents } from './documents.ts';
 import { noteEditor } from './note-editor.ts';
 import { notes } from './notes.ts';
-import { AT_FIRST, type Props, type Tab, type View } from './props.ts';
+import { INITIAL_VIEW, type Props, type Tab, type View } from './props.ts';
 import { labelOf, tabs } from './tabs.ts';
 import markup from './tenant-details-page.html?raw';
 import { workOrders } from './work-orders.ts';
@@ -58,10 +58,10 @@ export async function pageTenantDetailsLoaded({
   const draftKey = `tenant_${tenant.id}_${building.id}`;
   const typed = await draft(`${draftKey}_note`, NO_NOTE, signal);
   const editor = { tenant, buildingId: building.id, typed };
-  // Behind another page nobody needs it: it is read when the user is back.
+  // Not while another page covers this one: the tenant is read when the user is back.
   const renew = async () => page.isConnected && renewTenant(tenant.id, building.id);
   const fetching = new Fetching({ noun: 'tenant details', renew }, draw);
-  let view = AT_FIRST;
+  let view = INITIAL_VIEW;
   let known: Tenancy | undefined;
   const unsent = new Unsent();
 
@@ -90,7 +90,7 @@ export async function pageTenantDetailsLoaded({
       now: Date.now(),
       unsent,
       view,
-      look,
+      changeView,
       addPhoto,
     };
     render(html`<div class="tenant-block" id="${tab}Block">${blocks[tab](props)}</div>`, content);
@@ -99,15 +99,15 @@ export async function pageTenantDetailsLoaded({
     show(spinner, fetching.isUnderWay && known.isRead);
   }
 
-  function look(changes: Partial<View>): void {
-    const before = view;
+  function changeView(changes: Partial<View>): void {
+    const previous = view;
     view = { ...view, ...changes };
     draw();
-    if (view.tab === before.tab) return;
+    if (view.tab === previous.tab) return;
     page.scrollTop = 0;
     turn();
     sayAloud(`${labelOf(view.tab)} shown`);
-    // What has led there may be gone with its tab.
+    // The focused button may have disappeared with its tab.
     if (document.activeElement === document.body) page.querySelector('h1')!.focus();
   }
 
@@ -123,11 +123,11 @@ export async function pageTenantDetailsLoaded({
   }
 
   onTransition(() => page.isConnected && void quietly(fetching.renew()), signal);
-  onQueue(({ type }) => type === 'sent' && outdateTenant(tenant.id, building.id), signal);
+  onQueue(({ type }) => type === 'sent' && invalidateTenant(tenant.id, building.id), signal);
   onMinute(draw, signal);
   unsent.follow(draw, signal);
-  const showKnown = (now: Tenancy) => {
-    known = now;
+  const showKnown = (latest: Tenancy) => {
+    known = latest;
     draw();
   };
   await watch(tenancy(tenant.id, building.id), showKnown, signal);

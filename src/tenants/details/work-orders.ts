@@ -1,4 +1,4 @@
-/** A tenant's open work orders. Each opens on its own page, from which Back leads here. */
+/** The Work Orders tab: the tenant's open work orders. A tap opens one, and Back leads here again. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { mayCreateWorkOrders } from '../../core/session/session.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -8,14 +8,14 @@ import { isOpenableFromHere, moduleNamed, open } from '../../records/modules.ts'
 import { createWorkOrder } from '../../records/new-work-order.ts';
 import { addOrder } from '../repository.ts';
 import { decodeOrder, type TenantOrder } from '../tenant.ts';
-import { criticalFilter, unfiltered, wanted } from './critical-filter.ts';
+import { criticalFilter, showAllButton, filteredRows } from './critical-filter.ts';
 import { recency } from './recency.ts';
 import type { Props } from './props.ts';
 import { shortList } from './short-list.ts';
 
 export function workOrders(props: Props): TemplateResult {
   const { tenant, building, known, view, unknown } = props;
-  const shown = wanted(known.workOrders, 'showAllWO', view);
+  const shown = filteredRows(known.workOrders, 'showAllWO', view);
   const isUnknown = unknown !== undefined && shown.length === 0;
   const create = () =>
     createWorkOrder(
@@ -39,7 +39,7 @@ export function workOrders(props: Props): TemplateResult {
           : nothing
       }
     </header>
-    ${isUnknown ? unknown : unfiltered('showAllWO', known.workOrders, props)}
+    ${isUnknown ? unknown : showAllButton('showAllWO', known.workOrders, props)}
     ${shortList(
       {
         id: 'tenantDetWOListContent',

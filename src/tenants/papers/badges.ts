@@ -1,14 +1,14 @@
 /**
- * What the dashboard says of a tenant's certificates and leases at a glance, and what a tap on it
- * shows: the one that is critical, the critical ones, or all.
+ * The state of a tenant's certificates and leases for the dashboard, and what a tap on it opens: the only
+ * critical one, all critical ones, or all.
  */
 import type { Certificate, Lease, Tenant } from '../tenant.ts';
 
 interface PaperBadge<Paper> {
   readonly status: string;
-  /** The only critical one. */
+  /** The critical one, if it is the only one. */
   readonly paper?: Paper;
-  /** Whether there are several critical ones to be listed. */
+  /** Whether any is critical. */
   readonly isCritical: boolean;
 }
 

@@ -1,13 +1,13 @@
-/** How long a lease or a certificate still holds, and what is money in it, in few characters. */
+/** How long a lease or a certificate is still valid, and amounts of money, both in few characters. */
 import { parseDate } from '../../core/text/dates.ts';
 import type { Certificate } from '../tenant.ts';
 
 const A_DAY = 24 * 60 * 60 * 1000;
 
-/** In whole days from now until a day such as 08/31/2016; undefined when it is none. */
+/** The whole days from now until a date such as 08/31/2016; undefined if it isn't a date. */
 export function daysUntil(day: string, now: number): number | undefined {
   const at = parseDate(day);
-  // A day may have 23 or 25 hours.
+  // Rounded, since a day may have 23 or 25 hours.
   return at && Math.round((at.getTime() - new Date(now).setHours(0, 0, 0, 0)) / A_DAY);
 }
 
@@ -17,7 +17,7 @@ interface Expiry {
   readonly isPast: boolean;
 }
 
-/** Undefined where no day is known. */
+/** Undefined without a valid date. */
 export function getExpireDate(dateEnd: string, now: number): Expiry | undefined {
   const days = daysUntil(dateEnd, now);
   if (days === undefined) return undefined;
@@ -31,7 +31,7 @@ function interval(days: number): string {
   return days < 365 ? `${Math.trunc(days / 31)} MONTHS` : `${Math.trunc(days / 365)} YEAR`;
 }
 
-/** When the last of its coverages ends; '' when none says so. */
+/** The date on which the last coverage expires; '' if none has a date. */
 export function endOf({ coverages }: Certificate): string {
   const ends = coverages.flatMap(({ expires }) => {
     const days = daysUntil(expires, 0);
@@ -40,7 +40,7 @@ export function endOf({ coverages }: Certificate): string {
   return ends.toSorted((one, other) => other.days - one.days)[0]?.expires ?? '';
 }
 
-/** Such as 12.3M; what is no number stays as it is. */
+/** Such as 12.3M. A text that isn't a number is returned as it is. */
 export function formatMoney(amount: string): string {
   const value = Number(amount);
   if (value >= 1e6) return `${Math.trunc(value / 1e5) / 10}M`;

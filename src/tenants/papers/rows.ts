@@ -1,4 +1,4 @@
-/** The rows of leases and certificates: until when each holds is seen without opening it. */
+/** The rows of leases and certificates, with the date on which each expires. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { sayDay } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';

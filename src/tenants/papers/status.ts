@@ -1,4 +1,4 @@
-/** What the server's words for the state of certificates and leases mean to people. */
+/** The badges for the server's status of certificates and leases. */
 import type { Badge } from '../../kit/views/rows.ts';
 
 type StatusBadges = Readonly<Record<string, Badge>>;
@@ -19,7 +19,7 @@ export const LEASE: StatusBadges = {
   green: { label: 'In order', icon: 'check', tone: 'good' },
 };
 
-/** A state that the client doesn't know is told as the server calls it. */
+/** An unknown status is shown as the server sends it. */
 export function sayStatus(status: string, badges: StatusBadges): Badge {
   return badges[status] ?? { label: status, icon: 'info' };
 }

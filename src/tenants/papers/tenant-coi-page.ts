@@ -1,4 +1,4 @@
-/** A certificate of insurance: what it covers, for how much and until when. */
+/** The page of a certificate of insurance: what it covers, for how much and until when. */
 import { html, nothing, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { sayDay } from '../../core/text/dates.ts';

@@ -1,4 +1,4 @@
-/** A lease in a few words, and the way to the paper itself. */
+/** The page of a lease: its dates and rent, and a button that opens the document. */
 import { html, render } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
 import { sayDay } from '../../core/text/dates.ts';

@@ -1,8 +1,8 @@
-/** Which tenants of a building the user sees, and in which order. */
+/** Filters and sorts the tenants of a building. */
 import { decimal } from '../../core/text/decode.ts';
 import type { Tenant } from '../tenant.ts';
 
-const most = (number: (tenant: Tenant) => number) => (one: Tenant, other: Tenant) =>
+const descending = (number: (tenant: Tenant) => number) => (one: Tenant, other: Tenant) =>
   number(other) - number(one);
 
 const criticalOf = ({ criticalCois, criticalLeases, criticalWorkOrders }: Tenant): number =>
@@ -10,22 +10,22 @@ const criticalOf = ({ criticalCois, criticalLeases, criticalWorkOrders }: Tenant
 
 export const SORTS = {
   'Sort by Tenant': (one, other) => (one.name < other.name ? -1 : Number(one.name > other.name)),
-  'Sort by Satisfaction Level': most(({ satRating }) => decimal(satRating)),
-  'Sort by Critical': most(criticalOf),
-  'Sort by Work Orders': most(({ workOrders }) => workOrders),
+  'Sort by Satisfaction Level': descending(({ satRating }) => decimal(satRating)),
+  'Sort by Critical': descending(criticalOf),
+  'Sort by Work Orders': descending(({ workOrders }) => workOrders),
 } as const satisfies Record<string, (one: Tenant, other: Tenant) => number>;
 
 export type Sort = keyof typeof SORTS;
 
-export interface Look {
+export interface RosterView {
   readonly sorting: Sort;
-  /** How the names begin. */
+  /** The beginning of the names to show. */
   readonly lookup: string;
 }
 
 export function arrange<T extends Tenant>(
   tenants: readonly T[],
-  { sorting, lookup }: Look,
+  { sorting, lookup }: RosterView,
 ): readonly T[] {
   const beginning = lookup.trim() === '' ? '' : lookup.toLowerCase();
   return tenants

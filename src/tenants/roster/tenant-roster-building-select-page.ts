@@ -1,11 +1,11 @@
-/** Asks whose tenants the user wants to see, once: the roster remembers it. */
+/** The page that asks for a building when the roster is opened for the first time. */
 import { render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { replacePage, type OpenPage } from '../../kit/pages.ts';
-import { chooseBuilding } from './look.ts';
+import { chooseBuilding } from './view.ts';
 import markup from './tenant-roster-building-select-page.html?raw';
 
 export { markup };

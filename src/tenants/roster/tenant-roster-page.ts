@@ -1,4 +1,4 @@
-/** The tenants of a building: how satisfied each is, how much work there is, and who needs attention. */
+/** The page with the tenants of a building: their satisfaction, work orders, and who needs attention. */
 import { html } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -12,8 +12,8 @@ import { quietly } from '../../sync/engine/failure.ts';
 import { guideTitle, hint, offerGuide } from '../guide.ts';
 import { renewRoster } from '../renew.ts';
 import { roster } from '../repository.ts';
-import { arrange, SORTS, type Look, type Sort } from './arrange.ts';
-import { chooseBuilding, currentLook, lookAt, rosterBuilding } from './look.ts';
+import { arrange, SORTS, type RosterView, type Sort } from './arrange.ts';
+import { chooseBuilding, currentView, changeView, rosterBuilding } from './view.ts';
 import { tenantRow } from './tenant-row.ts';
 import markup from './tenant-roster-page.html?raw';
 
@@ -25,7 +25,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** At a time. */
+/** How many rows are shown at first, and added each time. */
 const ROWS = 10;
 
 export async function pageTenantRosterLoaded({
@@ -40,19 +40,19 @@ export async function pageTenantRosterLoaded({
   ]);
   let building = buildings.find(({ buildingId }) => buildingId === chosen) ?? buildings[0];
   if (!building || signal.aborted) return;
-  /** Each with its building: the user may have chosen the next one before its tenants are there. */
+  /** The tenants, each with its building: the user may choose another one before these are read. */
   async function readHere() {
     const { buildingId: id, buildingName: name } = building!;
     const tenants = await roster(id).read();
     return tenants?.map((tenant) => ({ ...tenant, building: { id, name } }));
   }
-  // Behind the page of a tenant nobody needs it: it is read when the user is back.
+  // Not while another page covers this one: the roster is read when the user is back.
   const renew = async () => page.isConnected && renewRoster(building!.buildingId);
   onTransition(() => void quietly(renew()), signal);
 
   function controls(redraw: () => void, fetch: () => Promise<void>) {
-    const look = (changes: Partial<Look>) => {
-      lookAt(changes);
+    const update = (changes: Partial<RosterView>) => {
+      changeView(changes);
       redraw();
     };
     return html`${guideTitle('tenantRosterHelpScreen', "A Building's Tenant Center")}
@@ -80,9 +80,9 @@ export async function pageTenantRosterLoaded({
             label: 'Order',
             isLabelHidden: true,
             rows: Object.keys(SORTS) as Sort[],
-            chosen: currentLook().sorting,
+            chosen: currentView().sorting,
             textOf: (sorting) => sorting,
-            choose: (sorting) => look({ sorting }),
+            choose: (sorting) => update({ sorting }),
           })}
         </div>
         <div>
@@ -92,8 +92,8 @@ export async function pageTenantRosterLoaded({
             label: 'Lookup',
             isLabelHidden: true,
             placeholder: 'Enter lookup text...',
-            value: currentLook().lookup,
-            change: (lookup) => look({ lookup }),
+            value: currentView().lookup,
+            change: (lookup) => update({ lookup }),
           })}
         </div>
       </div>`;
@@ -113,7 +113,7 @@ export async function pageTenantRosterLoaded({
       },
       renew,
       controls,
-      arrange: (tenants) => arrange(tenants, currentLook()),
+      arrange: (tenants) => arrange(tenants, currentView()),
       none: STRINGS.NO_TENANT_FOUND,
       hint: () => ({ text: STRINGS.USE_CORRECT_SPELLING }),
       idOf: ({ id }) => id,

@@ -1,4 +1,4 @@
-/** A tenant in the roster. */
+/** The row of a tenant in the roster. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { row, type Badge } from '../../kit/views/rows.ts';
 import { hint } from '../guide.ts';
@@ -29,7 +29,7 @@ export function tenantRow(tenant: Tenant, index: number, open: () => unknown): T
   })}`;
 }
 
-/** What the name is red for. */
+/** The reasons for which the name is red. */
 function alertsOf({ criticalWorkOrders, criticalCois, criticalLeases }: Tenant): Badge[] {
   const alerts: readonly (readonly [number: number, label: string])[] = [
     [criticalWorkOrders, `${count(criticalWorkOrders, 'critical work order')}`],
