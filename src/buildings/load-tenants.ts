@@ -31,13 +31,13 @@ const TENANTS: RecordSource<Row> = {
       tenantsIn,
     );
     const names = tenants.map((tenant) => ({ name: tenant['name'], id: tenant['id'] }));
-    const here = new Set(list(names, named).map((tenant) => tenant.id));
+    const present = new Set(list(names, named).map((tenant) => tenant.id));
     const before = list(decodeJSON(await getKV(namesKey(buildingId))), named);
-    const gone = before.filter((tenant) => !here.has(tenant.id));
+    const departed = before.filter((tenant) => !present.has(tenant.id));
     return eachUnlessWritten([
       [tenantsKey(buildingId), JSON.stringify(tenants), code],
       [namesKey(buildingId), JSON.stringify(names)],
-      ...gone.flatMap(({ id }) => removals.flatMap((removal) => removal(id, buildingId))),
+      ...departed.flatMap(({ id }) => removals.flatMap((removal) => removal(id, buildingId))),
     ]);
   },
 };

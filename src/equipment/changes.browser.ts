@@ -111,7 +111,7 @@ test('A refresh takes back nothing that is still to be sent, and an odd reply no
   }
   for (const odd of ['<html>Maintenance</html>', { success: false }]) {
     reply = odd;
-    // The third try comes seconds later: the device's word is enough.
+    // The third attempt would follow after seconds: the signal ends the read before that.
     const reading = downloadEquipment('5', { signal: AbortSignal.timeout(500) });
     await expect(reading).rejects.toThrow();
   }
@@ -164,7 +164,7 @@ test('Saving where no equipment is stored keeps the record, and the building sti
   await saveEquipment(unknown, rename('Big Pump'), [], []);
   expect(await names()).toBeUndefined();
   expect(await pump()).toMatchObject({ name: 'Big Pump' });
-  // It goes with the building all the same.
+  // It is removed with its building all the same.
   expect(await belongingsOf('5')).toContain(equipmentKey('71'));
 });
 

@@ -14,7 +14,7 @@ function ask(id: string, kind: Kind, more: Partial<Question> = {}): Question {
   return { id, field: id, kind, label, ...none, ...more };
 }
 
-/** Nobody but the engine draws. */
+/** Drawn only once: later changes are drawn by the fields themselves. */
 function show(questions: readonly Question[], beside?: (question: Question) => unknown) {
   let value: Answers = {};
   const change = (answers: Answers) => {

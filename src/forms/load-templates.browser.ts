@@ -34,11 +34,11 @@ beforeEach(async () => {
   });
 });
 
-// Which tries everything once.
+// A run of this kind makes a single attempt.
 const load = () => startRun('record', loadIncidentTemplates);
 
 test('each template is read once by its first type, and found by all of them', async () => {
-  // Nobody can ask for this one.
+  // A template without types can't be requested.
   templates[3] = { types: [], code: 1 };
   await load();
   await load();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { FULL_PARAMETERS, mergeExtension } from './full-parameters.ts';
 import { decodeImpairment } from './impairment.ts';
 
-/** Two hours from nine o'clock, by the clock of whoever writes it. */
+/** Two hours from nine o'clock, in the time zone of the writer. */
 const lasting = (durationHours: number, durationMinutes = 0, more: object = {}) =>
   FULL_PARAMETERS.extendImpairent!(
     decodeImpairment({

@@ -27,11 +27,11 @@ const TYPES = {
 const ME = 70;
 const OPEN = { site: 40, assignToId: ME, impairmentTypeId: 2, status: 'Open' };
 
-/** What else the server says of types. */
+/** What else the server sends with the types. */
 let also: object;
 let impairmentData: readonly object[] | undefined;
 let said: readonly string[];
-/** What the user does about a question. */
+/** The button that the user presses when asked. */
 let answer: () => number | Promise<number>;
 
 registerPages({ pageMenu: async () => ({ markup: '<h1>Menu</h1>' }) });
@@ -117,7 +117,7 @@ test('an impairment can be created as soon as a building has any', async () => {
   await vi.waitFor(() => expect(isOffered()).toBe(true));
 });
 
-/** Ann has to be told of sprinklers that are shut off in the first building. */
+/** Ann has to be notified of sprinklers that are shut off in the first building. */
 const ANN = {
   impairmentTypeData: [{ id: 3, name: 'Sprinklers', profileId: 8 }],
   notificationProfileData: [

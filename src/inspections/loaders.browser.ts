@@ -153,7 +153,7 @@ test('what can’t be had is passed over, and asked for again', async () => {
 });
 
 test.each([
-  // Only of a section is it known how many there are.
+  // Only sections have a number of questions to compare with.
   [[], ['2 a'], [0, 2]],
   [null, ['1', '2 a'], [1, 2]],
   [undefined, ['1', '2 a'], [1, 2]],

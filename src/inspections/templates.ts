@@ -73,8 +73,8 @@ export const templates = {
   },
   async read(): Promise<readonly TemplateRow[]> {
     const [rows, [stored = []]] = await Promise.all([TEMPLATES.read(), keysUnder([key('')])]);
-    const here = new Set(stored);
-    return rows.filter((row) => here.has(key(row.id)));
+    const storedKeys = new Set(stored);
+    return rows.filter((row) => storedKeys.has(key(row.id)));
   },
 };
 

@@ -30,7 +30,7 @@ test('a tenant’s people and papers come with the tenant, and go once the serve
   });
   const load = () => startRun('first', loadTenants);
   await load();
-  // Nothing more is asked of a building where nobody rents.
+  // For a building without tenants, no parts are requested.
   expect(asked).toBe(4);
   expect(await readRoster('11')).toEqual([
     { id: '7', name: 'Tenant 7' },
@@ -38,7 +38,7 @@ test('a tenant’s people and papers come with the tenant, and go once the serve
   ]);
   expect(JSON.parse(await getKV(tenantKey('tenantContacts', '7', '11')))).toEqual(contacts);
   const all = await rosterKeys('11');
-  // The roster, and what there is of each: people and notes.
+  // The roster, and the contacts and notes of each tenant.
   expect((await getKVs(all)).filter(Boolean)).toHaveLength(5);
 
   tenants = [8];
@@ -61,7 +61,7 @@ test('what the server can’t give of a building leaves the rest of it on the de
       return { contactManager: { buildings: [{ id: 11, tenants: [tenant] }] } };
     },
   });
-  // Which tries everything once.
+  // A run of this kind makes a single attempt.
   const load = () => startRun('record', loadTenants);
   await load();
   [name, isOutOfOrder] = ['Acme Corp', true];

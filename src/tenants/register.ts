@@ -8,7 +8,7 @@ import { registerModule } from '../records/modules.ts';
 import { filesOfTenants } from './files.ts';
 import { loadTenants } from './load-tenant-center.ts';
 import { removeTenant, rosterKeys } from './repository.ts';
-import { rosterBuilding } from './roster/look.ts';
+import { rosterBuilding } from './roster/view.ts';
 import { tenantCenterTile } from './tile.ts';
 
 export function registerTenants(): void {

@@ -15,7 +15,7 @@ followUploads();
 const ACME = decodeTenant({ id: 7, partyId: 907, name: 'Acme' });
 const NOTE = { text: 'Call on Monday', isMeeting: true };
 
-/** The server's own, as a phone's writes change it. */
+/** The server's data, which calls from the phone change. */
 let notes: object[];
 let documents: object[];
 let tenants: object[];

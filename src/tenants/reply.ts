@@ -25,9 +25,7 @@ export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
     .map((building) => ({ id: id(building['id']), tenants: list(building['tenants'], record) }));
 }
 
-/**
- * Whether to store the tenants that the server has sent for a building. `rows` is undefined if there are none.
- */
+/** Whether to store the server's tenants of a building. `rows` is undefined if it has sent none. */
 export function shouldStoreRoster(
   run: Run,
   buildingId: string,
@@ -42,11 +40,11 @@ export async function keepRoster(
   tenants: readonly Fields[],
   buildingId: string,
 ): Promise<StoreOps> {
-  const here = new Set(tenants.map((tenant) => id(tenant['id'])));
-  const gone = (await readRoster(buildingId)).filter((tenant) => !here.has(tenant.id));
+  const present = new Set(tenants.map((tenant) => id(tenant['id'])));
+  const departed = (await readRoster(buildingId)).filter((tenant) => !present.has(tenant.id));
   return [
     [rosterKey(buildingId), JSON.stringify(tenants)],
-    ...remove(gone.flatMap((tenant) => tenantKeys(tenant.id, buildingId))),
+    ...remove(departed.flatMap((tenant) => tenantKeys(tenant.id, buildingId))),
   ];
 }
 

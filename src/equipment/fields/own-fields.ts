@@ -64,10 +64,10 @@ function questionsOf({ name, udfs }: Section): readonly Question[] {
 function choicesOf(field: Field): Question['choices'] {
   const { pairValues } = field;
   if (pairValues.length === 0) return [];
-  const gone = answerOf(field, field.value).filter(
+  const removed = answerOf(field, field.value).filter(
     (one) => !pairValues.some(({ id }) => id === one),
   );
-  return [...pairValues, ...gone.map((id) => ({ id, name: 'As it was' }))];
+  return [...pairValues, ...removed.map((id) => ({ id, name: 'As it was' }))];
 }
 
 function answerOf(field: Field, value: string): Answer {

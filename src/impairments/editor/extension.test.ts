@@ -12,7 +12,7 @@ test.each([
   ['an hour on top', { minutes: 60 }, '2016-08-05 13:00', 60, '14:00', undefined],
   ['until before that', { until: at('12:00') }, '2016-08-05 13:00', 60, '12:00', '01:00 PM to'],
   ['nothing', {}, '2016-08-05 11:00', 0, '11:00', 'duration'],
-  // By its start and duration it is over later than the record says.
+  // Its start and duration give a later end than the record has.
   ['nothing in the end', { until: at('10:30') }, '2016-08-05 10:00', 0, '10:30', 'duration'],
 ])('%s more', (_, chosen, estimatedDateRestored, minutes, restored, fault) => {
   const impairment = decodeImpairment({ ...TWO_HOURS, estimatedDateRestored });

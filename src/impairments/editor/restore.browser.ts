@@ -40,9 +40,9 @@ test.each<[string, object, number]>([
 ])('Who was notified is called once more when the impairment %s', async (_case, more, hour) => {
   await show();
   find('chk_9_restore')!.click();
-  // What was ticked is kept at once.
+  // Ticked boxes are stored at once.
   document.dispatchEvent(new Event('visibilitychange'));
-  // The server writes seconds, too, and it is overdue by itself.
+  // The server's time has seconds, too, and the status becomes "Overdue" by itself.
   await show({ estimatedDateRestored: '2026-12-30 16:00:12', status: 'Overdue' });
   expect(isTold()).toBe(true);
 

@@ -118,7 +118,7 @@ test('the details go out as they stand, and what is typed in other sections stay
     id_issue: '22',
     qormlf: '5',
     qormlt: 'Front desk',
-    // Without a time it is that day, and what can't be read stays.
+    // A date without a time is sent as midnight, and an invalid one as it is.
     FV_DATE_OCCURRED: '08/15/2016 12:00 AM',
     FV_DATE_REPORTED: 'last week',
     FV_INSURANCE_CARRIER: 'true',
@@ -274,7 +274,7 @@ test('a person whom another window has added is not added once more', async () =
   await type('Ann');
   await addElsewhere();
   await goBackOne();
-  // What is left of it here doesn't begin another one.
+  // The draft of Ann, whom another window has added, isn't used for the next person.
   await type('Bob');
   await addElsewhere();
   await press('btnSavePersonInc');
@@ -287,7 +287,7 @@ test('a person whom another window has added is not added once more', async () =
 });
 
 test('who has changed a person whom the office has deleted is told, and keeps what they typed', async () => {
-  // A copy that is on its way would bring them back.
+  // The server sends no copy: that would bring the person back.
   await open({}, null);
   document.querySelector<HTMLElement>('#tblIncPerson button:last-child')!.click();
   await vi.waitFor(() => expect(find('txtPersonCity')).not.toBeNull());

@@ -5,7 +5,7 @@ import { withPlaceholders } from './placeholders.ts';
 
 const [FIRST, SECOND] = ['VANTROIDENTPID1', 'VANTROIDENTPID2'];
 const ann = { FV_P_NAME: 'Ann', FV_P_DOB: '08/15/1990' };
-/** The server gives back what was entered in forms of its own. */
+/** The server formats the entered values differently. */
 const annThere = { FV_P_NAME: 'ANN ', FV_P_DOB: '1990-08-15 00:00:00.0' };
 const bob = { FV_P_NAME: 'Bob' };
 const mapped = (id: string) => ({ externalMapping: id });

@@ -160,7 +160,7 @@ test('Back asks about answers that are not saved, and whoever goes on gives them
   expect(said).toEqual(['You will lose all unsaved changes. Would you like to proceed?']);
   expect([currentPage(), find('q_0')!.value]).toEqual(['pageInspEdit', 'Fog']);
 
-  // What is the same as on the record is no change.
+  // An answer that equals the record's is no change.
   enter('q_0', '');
   await goBackOne();
   expect([currentPage(), said.length]).toEqual(['pageMenu', 1]);
@@ -375,7 +375,7 @@ test('What was left in a suite and saved there later holds up no completion, and
   );
   await vi.waitFor(() => expect(find('q_8')).not.toBeNull());
   enter('q_8', 'Dust');
-  // A tab leads away from there without a question.
+  // Tapping a tab leaves the page without a question.
   await resetTo('pageMenu');
   await transition('pageInspEdit', { id: '17' });
   await vi.waitFor(() => expect(find('btnStartStopInsp')).not.toBeNull());

@@ -69,10 +69,10 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     const maySend = await maySendPosition(props.record);
     const places = await scanPlace(props.record, section);
     if (!places) return;
-    const here = lastPosition();
-    enter({ [id]: places, [positionOf(id)]: here ? coordinates(here) : [] });
+    const position = lastPosition();
+    enter({ [id]: places, [positionOf(id)]: position ? coordinates(position) : [] });
     redraw();
-    if (maySend && !here) void addPosition(id, places, typed);
+    if (maySend && !position) void addPosition(id, places, typed);
   }
 
   /**
@@ -80,9 +80,9 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
    * meanwhile is left alone.
    */
   async function addPosition(id: string, places: Answer, entered: Draft<Answers>): Promise<void> {
-    const here = await currentPosition(signal);
-    if (!here || entered.value[id] !== places) return;
-    entered.change({ [positionOf(id)]: coordinates(here) });
+    const position = await currentPosition(signal);
+    if (!position || entered.value[id] !== places) return;
+    entered.change({ [positionOf(id)]: coordinates(position) });
   }
 
   const photosOf = ({ question, photos = [] }: Asked) =>

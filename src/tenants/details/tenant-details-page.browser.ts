@@ -58,7 +58,7 @@ test('what is critical is one tap away, and the rest ten by ten', async () => {
   find('dashboardWorkOrders')!.focus();
   find('dashboardWorkOrders')!.click();
   await shows('wosActiveCount', 'Critical (3)');
-  // Who listens or uses keys goes on there.
+  // Users of a screen reader or a keyboard continue there.
   expect(document.activeElement!.tagName).toBe('H1');
   expect(find('news')!.innerText).toContain('Work Orders shown');
   expect(rows('tenantDetWOListContent')).toBe(3);

@@ -43,7 +43,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-/** The server has the card and takes no writes, unless it is another one. */
+/** The server sends the time card and accepts no calls, unless a test says otherwise. */
 async function open(client: Parameters<typeof startClient>[0] = {}, listTimeCards = [MONDAY]) {
   const server = ({ subTT }: Asked) =>
     subTT === 'GetTimeCardDataByDate' ? { listTimeCards, timestamp: 5 } : undefined;
@@ -256,7 +256,7 @@ test.each<[string, () => unknown]>([
 async function submitElsewhere(): Promise<void> {
   const list = [{ ...MONDAY.list[0]!, is_submitted: true }];
   await commit(timeCard.keep(JSON.stringify({ listTimeCards: [{ ...MONDAY, list }] })));
-  // The page has it then, also while another one lies above.
+  // The page is up to date then, even while another one covers it.
   await timeCard.read();
 }
 
@@ -331,7 +331,7 @@ test.each([
   ).toEqual(expected);
   expect(taken).toEqual(isSubmitted === '1' ? ['0'] : []);
 
-  // Who submits it once more from another day hears what it would lack.
+  // A user who submits the week again from another day is asked about the refused hours.
   await vi.waitFor(() => expect(find('btnSubmitTCard')!.disabled).toBe(false));
   days()[1]!.click();
   await shows('dateName', 'Tue Mar 12');
