@@ -27,7 +27,7 @@ const CALM = 2 * CONST.ONE_MINUTE;
 const readReasons = new Set<string>();
 
 /**
- * Shows each refused change once, until the signal closings. If a change is refused for a reason that the user
+ * Shows each refused change once, until the signal aborts. If a change is refused for a reason that the user
  * has just read, it gets no dialog of its own: it is shown with the next new one, or once it is calm.
  */
 export function tellRefusals(signal: AbortSignal): void {

@@ -43,6 +43,8 @@ export interface RefusedCallInfo extends QueueCallInfo {
   /** The server has accepted newer changes of all its parts, or of some: sending it again would undo them. */
   readonly isSuperseded: boolean;
   readonly isPartlySuperseded: boolean;
+  /** A message to tenants who have got a later one since. */
+  readonly isOvertaken: boolean;
 }
 
 /** A refused call that this device can still read. */
@@ -118,6 +120,7 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
     isLost: call.isLost ?? false,
     isSuperseded: call.isSuperseded,
     isPartlySuperseded: call.isPartlySuperseded,
+    isOvertaken: call.isOvertaken ?? false,
   }));
 }
 

@@ -29,6 +29,8 @@ export interface Refusal {
   readonly isLost?: boolean;
   /** The user has seen it, or needn't. */
   readonly isTold?: boolean;
+  /** A message to tenants who have got a later one since. */
+  readonly isOvertaken?: boolean;
 }
 
 export interface Refused extends QueuedCall, Refusal {
@@ -218,11 +220,15 @@ export async function withRefusedBase(
   return { ...write, base };
 }
 
-/** Marks the parts of older refused calls that this accepted one has overwritten. */
-export async function markSuperseded(owner: string, { number, write }: QueuedCall): Promise<void> {
+/** Marks the older refused calls that this accepted one has overtaken, and the parts that it has overwritten. */
+export async function markSuperseded(
+  owner: string,
+  { number, write, keepsOrder }: QueuedCall,
+): Promise<void> {
   if (!write) return;
   for (const older of await allRefused(owner)) {
     if (older.number > number || !older.write) continue;
+    if (keepsOrder && older.keepsOrder) await change([older.number], () => ({ isOvertaken: true }));
     const parts = overwrittenParts(write, older.write);
     if (parts.length === 0) continue;
     await change([older.number], (row) => ({

@@ -86,6 +86,8 @@ export interface Tables extends DBSchema {
       readonly toldAnew?: readonly string[];
       /** From older versions: a newer call was accepted, which may have overwritten some of its parts. */
       readonly isOutdated?: boolean;
+      /** A message to tenants who have got a later one since. */
+      readonly isOvertaken?: boolean;
       /** The key of the record that it creates, which exists only on this device. */
       readonly owns?: string;
     };

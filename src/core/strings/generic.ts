@@ -72,6 +72,8 @@ export const GENERIC = {
   NEWER_TAKEN:
     'You have sent a newer change of this kind since. Sending this one would take it back.',
   NEWER_TAKEN_OF_SOME: 'Some of this has been changed since. Sending it would take that back.',
+  LATER_MESSAGE_SENT:
+    'Tenants have got a later message of yours since. They would get this one after it.',
   TWICE_IF_ENTERED_ANEW: 'If you have entered this anew, it will be there twice.',
 
   // Network.

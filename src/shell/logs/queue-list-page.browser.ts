@@ -9,7 +9,10 @@ import { untilNoneWaits } from '../../testing/refusals.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 
-test('who sends a refused change once more hears that they have sent a newer one since', async () => {
+test.each([
+  ['a newer change', { recordKey: 'pm_17', touches: 'readings' }],
+  ['a later message', { keepsOrder: true, touches: addition('message') }],
+])('who sends a refused change once more hears that the server has %s', async (words, options) => {
   let isLocked = true;
   let button = 1;
   const received: string[] = [];
@@ -21,12 +24,7 @@ test('who sends a refused change once more hears that they have sent a newer one
     },
     press: () => button,
   });
-  const readings = (value: string) =>
-    changeReq(
-      { subTT: 'UpdatePM', fsbmt: 'submitSaveReadings', sr: 17, value },
-      { module_name: 'pms', recordKey: 'pm_17', touches: 'readings' },
-    );
-  await makeCall([readings('old'), readings('new')]);
+  await makeCall([changeReq({ value: 'old' }, options), changeReq({ value: 'new' }, options)]);
   await hasCalls();
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
   expect(await hasCalls()).toBe(false);
@@ -35,7 +33,7 @@ test('who sends a refused change once more hears that they have sent a newer one
   await resetTo('pageQueueList');
   const sendAgain = page.getByRole('button', { name: 'Send once more' });
   await sendAgain.click();
-  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining('a newer change')]));
+  await vi.waitFor(() => expect(said).toEqual([expect.stringContaining(words)]));
   expect(await getRefusedCalls()).toHaveLength(1);
 
   isLocked = false;

@@ -57,8 +57,8 @@ async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
 }
 
 /**
- * What to warn of before these calls are sent once more: a newer change would be overwritten, or something
- * would be counted twice. '' if there is nothing.
+ * What to warn of before these calls are sent once more: a newer change would be overwritten, tenants would
+ * get messages in the wrong order, or something would be counted twice. '' if there is nothing.
  */
 export function warningFor(calls: readonly RefusedCallInfo[]): string {
   const doubled = new Set(calls.filter(({ call }) => countsTwice(call)).map(sayChange));
@@ -66,6 +66,7 @@ export function warningFor(calls: readonly RefusedCallInfo[]): string {
     calls.some(({ isSuperseded }) => isSuperseded)
       ? STRINGS.NEWER_TAKEN
       : calls.some(({ isPartlySuperseded }) => isPartlySuperseded) && STRINGS.NEWER_TAKEN_OF_SOME,
+    calls.some(({ isOvertaken }) => isOvertaken) && STRINGS.LATER_MESSAGE_SENT,
     doubled.size > 0 && [...doubled, STRINGS.TWICE_IF_ENTERED_ANEW].join('\n'),
   ]
     .filter(Boolean)

@@ -127,7 +127,8 @@ async function judgeFailure(
     throw new RequestFailure('refused', status);
   }
   // Tenants have the later message by now, and must not get the earlier one after it.
-  if (probe === 'overtook') return refuse(context, call, reply ? { reply } : { status });
+  if (probe === 'overtook')
+    return refuse(context, call, { ...(reply ? { reply } : { status }), isOvertaken: true });
   return settle(context, call, await attempt(context, call), true);
 }
 

@@ -126,6 +126,8 @@ test.each<[string, Kind, string[]]>([
     await sendForAMinute();
     const [first, ...later] = received.filter((comment, place) => comment !== received[place - 1]);
     expect([first, ...later]).toEqual(['off', ...expected]);
-    expect(await getRefusedCalls()).toMatchObject([{ call: { recordKey: 'off' } }]);
+    expect(await getRefusedCalls()).toMatchObject([
+      { call: { recordKey: 'off' }, isOvertaken: true },
+    ]);
   },
 );
