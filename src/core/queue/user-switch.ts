@@ -69,18 +69,31 @@ export function allowSending(): void {
 /** The login names of other users whose changes wait here: of all, or only of the last session's user. */
 export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'): Promise<string[]> {
   const last = ownerOf(getPMO());
-  const names = await transact(['calls'], 'readonly', async (transaction) => {
-    const found = new Set<string>();
+  const names = (await waitingByAuthor())
+    .filter((call) => !isSame(call.login, login) && (which === 'all' || call.owner === last))
+    .map((call) => call.login);
+  return [...new Set(names)];
+}
+
+/** Whether changes wait here that this user has made for an organization where they were before. */
+export async function hasChangesElsewhere(login: string): Promise<boolean> {
+  const { pmoId: current } = getPMO();
+  return (await waitingByAuthor()).some(
+    ({ login: name, pmoId = current }) => isSame(name, login) && pmoId !== current,
+  );
+}
+
+/** At least one waiting call of each author, log-outs left out. */
+function waitingByAuthor(): Promise<Call[]> {
+  return transact(['calls'], 'readonly', async (transaction) => {
+    const found: Call[] = [];
     const calls = transaction.objectStore('calls').index('bucket');
     let cursor = await calls.openCursor(null, 'nextunique');
-    while (cursor) {
-      const { owner, bucket, login: name } = cursor.value;
-      if (bucket !== 'logout' && (which === 'all' || owner === last)) found.add(name);
-      cursor = await cursor.continue();
+    for (; cursor; cursor = await cursor.continue()) {
+      if (cursor.value.bucket !== 'logout') found.push(cursor.value);
     }
-    return [...found];
+    return found;
   });
-  return names.filter((name) => !isSame(name, login));
 }
 
 /**

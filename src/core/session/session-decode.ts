@@ -24,7 +24,10 @@ export interface TimeType extends Named {
 }
 
 export interface Session extends Endpoint {
-  /** The server where the user first logged in here. If their organization moves, only `endpoint` changes. */
+  /**
+   * Where the user's stored data belongs: the server where they first logged in here. If their organization
+   * moves, only `endpoint` changes.
+   */
   readonly home: string;
   /** The user, `NOBODY` while nobody has logged in. Per-user store keys end in it. */
   readonly id: string;

@@ -43,6 +43,8 @@ export const GENERIC = {
     'The previous user has changes that are synchronizing right now, please wait and then press "ok".\nYou will see this message again if sync is still in progress.',
   PREV_USER_CHANGES2:
     'The previous user had changes which could not be synced.\nPlease go online or log in as ',
+  CHANGES_ELSEWHERE:
+    'Your unsent work for another organization is safe on this phone. It goes out after your next login there.',
   LOG_OUT_OFFLINE: 'There is no network. Once logged out, you can log in again only with one.',
   AUTO_UPD: 'Turn on the Auto-update feature to ensure that you have the latest version of Vantro.',
 

@@ -411,27 +411,36 @@ async function logOutAndIn(): Promise<void> {
 }
 
 test.each([
-  ['at another server, while they are in', 'other.example', openAgain],
-  ['at another server, after they have logged out', 'other.example', logOutAndIn],
-  ['at the same server, while they are in', 'server.example', openAgain],
-  ['at the same server, after they have logged out', 'server.example', logOutAndIn],
+  ['at another server, while they are in', 9, 'other.example', openAgain],
+  ['at another server, after they have logged out', 9, 'other.example', logOutAndIn],
+  ['at the same server, while they are in', 9, 'server.example', openAgain],
+  ['at the same server, after they have logged out', 9, 'server.example', logOutAndIn],
+  ['under the same id, while they are in', 7, 'server.example', openAgain],
+  ['under the same id, after they have logged out', 7, 'server.example', logOutAndIn],
 ])(
-  'who goes over to another organization takes nothing along: %s',
-  async (_, endpoint, comeBack) => {
+  'who goes over to another organization takes nothing along, and hears what waits for their return: %s',
+  async (_, userId, endpoint, comeBack) => {
     answerLogin = () => session(7, { pmoId: 1 });
     await logIn(ANN, nothing);
     online = false;
     await comment('for the first');
-    answerLogin = () => session(9, { pmoId: 2, endpoint });
+    answerLogin = () => session(userId, { pmoId: 2, endpoint });
     await comeBack();
     online = true;
     dispatchEvent(new Event('online'));
     // Their first load waits for its page.
     await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
-    expect(getPMO().home).toBe(endpoint);
-    await hasCalls(true);
-    expect(asked).not.toContain('token9 for the first');
+    await setKV(versionKey(String(userId)), VERSION);
     await logOut();
+    await logIn(ANN, nothing);
+    expect(said.at(-1)).toContain('unsent work for another organization');
+    await hasCalls(true);
+    expect(asked.join()).not.toContain('for the first');
+
+    await logOut();
+    answerLogin = () => session(7, { pmoId: 1 });
+    await logIn(ANN, nothing);
+    await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 for the first'));
   },
 );
 

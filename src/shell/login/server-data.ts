@@ -1,10 +1,11 @@
 /**
- * Keeps the data of different servers apart, since the same user id is another person on each of them.
- * Whoever logs in at another server starts with empty lists. The data of the first server, unsent work
- * included, is set aside until the next log-in there.
+ * Keeps the data of different servers apart, since the same user id is another person on each of them, and
+ * that of different organizations. Whoever logs in at another one starts with empty lists. The data of the
+ * first, unsent work included, is set aside until the next log-in there.
  *
  * A user's data belongs to their home, the server where they first logged in. If their organization moves to
- * another server, they keep this home, and new users of the organization get it, too.
+ * another server, they keep this home, and new users of the organization get it, too. At a server that is the
+ * home of another organization already, the home's name ends in the organization's id.
  */
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import type { Session } from '../../core/session/session.ts';
@@ -17,12 +18,10 @@ import { Stored } from '../../core/store/stored.ts';
 import { record, type Fields } from '../../core/text/decode.ts';
 import { RATING_KEYS } from '../notices/rating.ts';
 
+type Homes = Readonly<Record<string, string>>;
+
 /** The home of each user of this device, and of each organization. */
-const homes = new Stored<Readonly<Record<string, string>>>(
-  'homes',
-  (json) => record(json) as Record<string, string>,
-  {},
-);
+const homes = new Stored<Homes>('homes', (json) => record(json) as Homes, {});
 
 /** Names a user by the server where they log in, which never changes, and by their organization. */
 const account = (login: string, { pmoId }: Session) => `${olderAccount(login)} of ${pmoId}`;
@@ -33,7 +32,7 @@ const organization = (session: Session) => organizationAt(session) + session.end
 /** How the organization's name begins, whatever its server. */
 const organizationAt = ({ pmoId }: Session) => `organization ${pmoId} at `;
 
-/** Undefined if neither the user nor a colleague has logged in on this device before. */
+/** Undefined for the session's own server. */
 export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
   const all = await homes.read();
   const session = decodeSession(reply, defaultEndpoint(), '');
@@ -41,7 +40,16 @@ export async function homeOf(login: string, reply: Fields): Promise<string | und
   const isSameOrganization = Object.entries(all).some(
     ([name, home]) => home === older && name.startsWith(organizationAt(session)),
   );
-  return all[account(login, session)] ?? (isSameOrganization ? older : all[organization(session)]);
+  const known = isSameOrganization ? older : all[organization(session)];
+  return all[account(login, session)] ?? known ?? homeBesideOthers(all, session);
+}
+
+/** For the first user of an organization on this device. */
+function homeBesideOthers(all: Homes, { endpoint, pmoId }: Session): string | undefined {
+  const isTaken = Object.entries(all).some(
+    ([name, home]) => home === endpoint && /^organization \S/.test(name),
+  );
+  return isTaken && pmoId ? `${endpoint}/${pmoId}` : undefined;
 }
 
 /** Stores the home of the current session's user, who has logged in under this name. */
