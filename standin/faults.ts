@@ -1,4 +1,4 @@
-/** Troubles on the way between a client and the server. */
+/** Simulates faults between a client and the server. */
 import type { ServerResponse } from 'node:http';
 import { setTimeout } from 'node:timers/promises';
 
@@ -29,14 +29,14 @@ export class Faults {
     hits: (call: Call) => boolean;
     fault: Fault;
     times: number;
-    over: Promise<void>;
+    ended: Promise<void>;
   }>();
 
-  /** Plans trouble for the calls that `hits` picks; the answer ends it. */
+  /** Plans a fault for the calls that `hits` picks. The function that it answers ends the fault. */
   plan(hits: (call: Call) => boolean, fault: Fault, times: number): () => void {
     let end = () => {};
-    const over = new Promise<void>((resolve) => (end = resolve));
-    const planned = { hits, fault, times, over };
+    const ended = new Promise<void>((resolve) => (end = resolve));
+    const planned = { hits, fault, times, ended };
     this.#planned.add(planned);
     return () => {
       this.#planned.delete(planned);
@@ -44,14 +44,14 @@ export class Faults {
     };
   }
 
-  /** Waits as long as the call is to be delayed, and answers the trouble that it meets, if any. */
+  /** Delays the call if that is planned, and answers the fault that it meets, if any. */
   async meet(call: Call): Promise<Trouble | undefined> {
     for (const planned of this.#planned) {
       if (!planned.hits(call)) continue;
       planned.times -= 1;
       if (planned.times === 0) this.#planned.delete(planned);
-      const { fault, over } = planned;
-      if (fault === 'late') await over;
+      const { fault, ended } = planned;
+      if (fault === 'late') await ended;
       else if (typeof fault === 'string' || !('delay' in fault)) return fault;
       else await setTimeout(fault.delay, undefined, { ref: false });
     }
@@ -59,8 +59,11 @@ export class Faults {
   }
 }
 
-/** Answers in the server's place. */
-export function intrude(response: ServerResponse, fault: Exclude<Trouble, 'answer lost'>): void {
+/** Answers the call with the fault, in place of the server. */
+export function answerWithFault(
+  response: ServerResponse,
+  fault: Exclude<Trouble, 'answer lost'>,
+): void {
   if (fault === 'held') return;
   if (fault === 'no connection') return breakOff(response);
   if (fault === 'empty') {
@@ -72,8 +75,8 @@ export function intrude(response: ServerResponse, fault: Exclude<Trouble, 'answe
 }
 
 /**
- * Ends the connection in the middle of the answer. Had none begun, a browser would send the call
- * again by itself, and the client would never hear of the trouble.
+ * Ends the connection in the middle of the answer. Without any answer, a browser would send the call again by
+ * itself, and the client would never notice the fault.
  */
 export function breakOff(response: ServerResponse): void {
   response.writeHead(200, { 'Content-Length': '1000' });

@@ -1,4 +1,7 @@
-/** A phone that has subscribed soon gets a notification about one of its user's messages, so that it can be tried. */
+/**
+ * Sends a notification to each phone that has just subscribed, about one of its user's messages, to try it
+ * out.
+ */
 import type { Message } from './data/records.ts';
 import { readSubscription, type PushSender } from './push.ts';
 

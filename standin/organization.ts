@@ -1,7 +1,6 @@
 /**
- * A stand-in for the organization's server, with an organization made from a seed. It answers every
- * call under `/zadader/servlet/`, and lets tests look at what it holds, act behind a client's back
- * and make trouble.
+ * A stand-in for the organization's server, with an organization made from a seed. It answers every call
+ * under `/zadader/servlet/`. Tests can look at its data, change them like the office, and cause faults.
  */
 import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
@@ -32,7 +31,7 @@ import type {
   WorkOrder,
 } from './data/records.ts';
 import { attach, manyPhotos } from './data/documents.ts';
-import { breakOff, Faults, intrude, type Fault } from './faults.ts';
+import { breakOff, Faults, answerWithFault, type Fault } from './faults.ts';
 import { allowOrigins, callForFile, readCall, type Call } from './http.ts';
 import { welcome } from './notify.ts';
 import type { PushSender } from './push.ts';
@@ -90,9 +89,9 @@ export interface Organization {
   readonly tenantMessages: readonly TenantMessage[];
 
   /**
-   * Makes trouble for the calls of this name or `fsbmt`, or for those that `which` picks, a number
-   * of times or until the function that it answers is called. A file is asked for by the name `file`,
-   * with its address as `path`.
+   * Causes a fault for the calls of this name or `fsbmt`, or for those that `which` picks: a number of times,
+   * or until the function that it answers is called. Requests for files have the name `file`, and their
+   * address as `path`.
    */
   fail(which: string | ((call: Call) => boolean), fault: Fault, times?: number): () => void;
 
@@ -116,11 +115,11 @@ export interface Organization {
   offerUpgrade(upgrade: Upgrade): void;
   /** What a user has reported, by date such as 2024-03-04. */
   timeCardOf(login: string): Map<string, TimeCardDay>;
-  /** The approver's word on all days that the user has submitted. */
+  /** The approver decides on all days that the user has submitted. */
   judgeTimeCard(login: string, status: TimeCardDay['status'], reason?: string): void;
-  /** Whose session has ended hears a no, or gets this status from now on. */
+  /** Ends the user's sessions. From now on their calls are refused, or get this status. */
   endSessions(login: string, status?: number): void;
-  /** From now on it is at this host. At the old one only the log-in is left, which says where it went. */
+  /** Moves the organization to this host. The old host still answers log-ins, and says where it has moved. */
   moveTo(host: string): void;
   changePassword(login: string, password: string): void;
   /** The office turns modules on and off for a user: `{ showPM: false }`. They hear of it at their next log-in. */
@@ -131,12 +130,12 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
   const data = createData(options.seed ?? 1, { ...DEMO, ...options }, options.now ?? Date.now());
   const sessions = new Map<string, User>();
   /** The answers to the writes that were applied, by their user and `utoken`. */
-  const taken = new Map<string, object>();
+  const accepted = new Map<string, object>();
   const journal: JournalEntry[] = [];
   const givenFiles: string[] = [];
   const faults = new Faults();
-  /** What calls without a session get in the place of a no. */
-  let strangers: number | undefined;
+  /** The status for calls without a session; undefined if they get a refusal. */
+  let statusWithoutSession: number | undefined;
   let home: string | undefined;
 
   function userNamed(login: string): User {
@@ -167,10 +166,10 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
 
     const utoken = call.parameters.get('utoken');
     const identity = `${user.id} ${utoken}`;
-    const before = taken.get(identity);
+    const before = accepted.get(identity);
     if (before) return ['repeated', before];
     const [outcome, reply] = judge(carryOut(call, user), 'applied');
-    if (outcome === 'applied' && utoken) taken.set(identity, reply);
+    if (outcome === 'applied' && utoken) accepted.set(identity, reply);
     return [outcome, reply];
   }
 
@@ -192,7 +191,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     const fault = await faults.meet(call);
     const isMet = fault && fault !== 'answer lost';
     if (file) {
-      if (isMet) return intrude(response, fault);
+      if (isMet) return answerWithFault(response, fault);
       givenFiles.push(path);
       response.writeHead(200, { 'Content-Type': file.type }).end(file.body);
       return;
@@ -200,15 +199,15 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     const user = sessions.get(call.token);
     if (call.name !== 'login') {
       const hasMoved = home !== undefined && home !== call.host;
-      const status = hasMoved ? 404 : user ? undefined : strangers;
-      if (status) return intrude(response, { status });
+      const status = hasMoved ? 404 : user ? undefined : statusWithoutSession;
+      if (status) return answerWithFault(response, { status });
     }
     const [outcome, reply] = isMet ? (['failed', {}] as const) : answer(call, user);
     const { name, parameters } = call;
     const fsbmt = parameters.get('fsbmt') ?? '';
     journal.push({ user: user?.login, name, fsbmt, parameters, outcome });
     if (fault === 'answer lost') breakOff(response);
-    else if (fault) intrude(response, fault);
+    else if (fault) answerWithFault(response, fault);
     else {
       response.setHeader('Content-Type', 'application/json; charset=utf-8');
       response.end(JSON.stringify(reply));
@@ -293,7 +292,7 @@ export function createOrganization(options: OrganizationOptions = {}): Organizat
     },
     endSessions(login, status) {
       const user = userNamed(login);
-      strangers = status;
+      statusWithoutSession = status;
       for (const [token, one] of sessions) if (one === user) sessions.delete(token);
     },
     moveTo: (host) => void (home = host),

@@ -14,7 +14,7 @@ export type Client = (request: IncomingMessage, response: ServerResponse) => Pro
 export interface Site {
   readonly address: string;
   readonly port: number;
-  /** Ends every connection at once, as a server does that is gone. */
+  /** Ends every connection at once, like a server that goes down. */
   close(): void;
 }
 
@@ -109,7 +109,7 @@ export async function liveClient(server: Server): Promise<Client> {
   };
 }
 
-/** Where the built client was open before, its service worker would go on showing that build. */
+/** Removes the service worker of a build that was open at this address before, and would still be shown. */
 const LEAVE = `
   self.addEventListener('install', () => self.skipWaiting());
   self.addEventListener('activate', async () => {

@@ -1,7 +1,7 @@
 /**
- * Answers about a work order: in its own form, and to the questions of its type. A phone may put those
- * on the order itself, by sending their template; they get ids here, and are answered by the phone's
- * keys as well.
+ * Answers about a work order: to its own form, and to the questions of its issue type. A phone can add these
+ * questions to the order by sending their template. They get ids here, and can also be answered by the
+ * phone's keys.
  */
 import type { Question, WorkOrder } from '../data/records.ts';
 
@@ -52,7 +52,7 @@ interface Entry {
   readonly externalAnswer: readonly string[];
 }
 
-/** A comma within an id arrives escaped, since commas stand between them. */
+/** Ids are separated by commas, so a comma within an id is escaped. */
 function answered(question: Question, parameters: URLSearchParams): Question {
   const answer = parameters.get(question.inputId);
   if (answer === null) return question;

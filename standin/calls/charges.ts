@@ -15,7 +15,7 @@ export function listCharges(asked: Asked): object {
         laborRateMarkups: LABOR_MARKUPS,
         materials,
         materialMarkups: MATERIAL_MARKUPS,
-        // The first tenant of a building has been there longest.
+        // Only the first tenant of each building has prices of its own.
         tenantOrgs: tenants.slice(0, 1).map((tenant) => ({ id: tenant.id, ...termsOf(tenant.id) })),
       },
     ],

@@ -30,7 +30,7 @@ export function addDocument(order: Pick<Task, 'documents'>, asked: Asked): Attac
   return document;
 }
 
-/** It may be made of a placeholder. */
+/** A phone may make the document's id from a placeholder, and then sends it among the mappings. */
 function uniqueIdIn(parameters: URLSearchParams): string {
   const mappings = JSON.parse(parameters.get('extMappingJSON') ?? '[]') as {
     name: string;
@@ -73,7 +73,7 @@ interface ServedFile {
 
 const FILE = /\/(documents|portraits)\/(\d+)(?:-(small|thumb))?(?:-fcode\d+-)?\.\w+$/;
 
-/** A kept document, or somebody's portrait; the address may carry a change code before its first dot. */
+/** Finds a stored document or a portrait. The address may have a change code before its first dot. */
 export function findFile(data: Data, path: string): ServedFile | undefined {
   const [, folder, id, size] = FILE.exec(path) ?? [];
   if (folder === 'documents') {

@@ -1,4 +1,4 @@
-/** The forms of issue and incident types: the list with its change codes, and one by a type that has it. */
+/** The forms of issue and incident types: a list with their change codes, and the form of one type. */
 import type { FormQuestion, FormTemplate } from '../data/form-templates.ts';
 import { listReply } from './lists.ts';
 import type { Asked } from './route.ts';

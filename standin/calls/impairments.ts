@@ -1,4 +1,6 @@
-/** Impairments: the user's list, the types with those who have to be told, and what phones change. */
+/**
+ * Impairments: the user's list, the types with the people who must be notified, and the changes of phones.
+ */
 import { mayEnter, nextCode, type Data } from '../data/data.ts';
 import {
   GROUP,
@@ -37,7 +39,7 @@ function impairmentRecord(one: Impairment): object {
   const { id, building, startAt, duration, restoredAt, status, task } = one;
   const [hours, minutes] = [Math.floor(duration / 60), duration % 60];
   return {
-    // Its own number and that of the request behind it are two.
+    // An impairment has another id than its service request.
     id: id + 500_000,
     serviceRequestId: sentId(id),
     ...(one.externalMapping === undefined ? {} : { externalMapping: one.externalMapping }),
@@ -120,7 +122,7 @@ const create: Route = (asked) => {
 const spanIn = (parameters: URLSearchParams) =>
   Number(parameters.get('impDurationHours')) * 60 + Number(parameters.get('impDurationMins'));
 
-/** Each answers the line of the history. */
+/** Each action answers the line for the history. */
 const ACTIONS = new Map(
   Object.entries<(impairment: Impairment, asked: Asked) => string | undefined>({
     resolveImpairment(impairment, { at }) {

@@ -168,9 +168,9 @@ type List = 'persons' | 'autos' | 'items';
 interface Kind {
   readonly list: List;
   readonly idName: string;
-  /** Begins the names of all that is said of one. */
+  /** The beginning of the names of all its parameters. */
   readonly prefix: string;
-  /** For the history. */
+  /** What the history calls it. */
   readonly word: string;
 }
 
@@ -180,7 +180,7 @@ const INVOLVED = {
   item: { list: 'items', idName: 'ipiid', prefix: 'FV_ITEM_', word: 'item' },
 } as const satisfies Record<string, Kind>;
 
-/** The one with the id, or with the placeholder, that the parameter of this name or its mapping has. */
+/** Finds an entry by the id in this parameter, or by the placeholder that is mapped to it. */
 function namedBy(name: string, parameters: URLSearchParams) {
   const mapping = mappingsIn(parameters).find((one) => one.name === name)?.externalMapping;
   return ({ id, externalMapping }: Involved) =>

@@ -36,7 +36,7 @@ export function readMessage({ data, user, parameters }: Asked): object {
   return {};
 }
 
-/** Who can log in finds it among their messages; the others get an e-mail or a text. */
+/** People who can log in find it among their messages. All others get an e-mail or a text. */
 export function sendMessage(order: Matter, asked: Asked): [string, string] | undefined {
   const { data, user, parameters, at } = asked;
   const subject = parameters.get('comment') ?? '';

@@ -1,4 +1,4 @@
-/** What can be done with any kind of task: it changes, and gets a line on top of its history. */
+/** What can be done with any kind of task. Each action changes it and adds a line to its history. */
 import { termsOf } from '../data/charges.ts';
 import { nextCode, type Data } from '../data/data.ts';
 import type { Matter, Party, Status, Task } from '../data/records.ts';
@@ -9,15 +9,15 @@ import { refuse, type Asked } from './route.ts';
 import { sentId } from './wire.ts';
 
 /**
- * Changes the record and answers the line for its history, with whom it was told; nothing when the
- * change makes no sense.
+ * Changes the record, and answers the line for its history and who was notified. Undefined if the change
+ * makes no sense.
  */
 export type Action<T extends Matter> = (
   task: T,
   asked: Asked,
 ) => string | readonly [details: string, notifications: string] | undefined;
 
-/** With tasks and incidents alike. */
+/** What can be done with tasks and incidents alike. */
 export const MATTER_ACTIONS = {
   AddDocument(matter, asked) {
     const document = addDocument(matter, asked);
@@ -113,7 +113,7 @@ const STATUSES: readonly string[] = [
   'Cancelled',
 ] satisfies Status[];
 
-/** Some changes carry the status that the phone knows; "New" and "Scheduled" end only by an action. */
+/** Takes the status that some changes bring along. Only an action ends "New" and "Scheduled". */
 function takeStatus(task: Task, parameters: URLSearchParams): void {
   const status = parameters.get('qorsrstatus') ?? '';
   if (STATUSES.includes(status) && isOpen(task)) task.status = status as Status;

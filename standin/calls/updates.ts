@@ -37,7 +37,7 @@ function changes(
   const known = new Set(
     held
       .map((id) => data.placeholders.get(id)?.id ?? Number(id))
-      // A placeholder that was not sent yet is news for the server only.
+      // Skips the placeholders of records that the phone hasn't sent yet.
       .filter((id) => !Number.isNaN(id)),
   );
   const changed = now.filter(({ id, code }) => code > since || !known.has(id)).map(({ id }) => id);

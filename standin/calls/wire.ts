@@ -1,6 +1,6 @@
 /**
- * How values travel. The organization grew over many years: a flag comes as `true` from one record
- * and as the text "true" from the next, an id as a number or as text. A record keeps its ways.
+ * How values are sent. Like a server that has grown over many years, this one sends a flag as `true` or as
+ * the text "true", and an id as a number or as text. The same record always gets the same form.
  */
 
 export function sentFlag(recordId: number, value: boolean): boolean | string {
@@ -13,7 +13,7 @@ export function sentId(value: number): number | string {
 
 const two = (value: number) => String(value).padStart(2, '0');
 
-/** Such as 2016-08-15 13:05:00, in the organization's own time; the empty text for what never was. */
+/** Such as 2016-08-15 13:05:00, in the organization's own time; the empty text for what hasn't happened. */
 export function sentTime(at: number | undefined): string {
   if (at === undefined) return '';
   const date = new Date(at);

@@ -1,4 +1,4 @@
-/** What work and material cost, and what is put on top of it. */
+/** The prices of labor and material, and the markups on them. */
 
 interface Markup {
   readonly id: number;
@@ -7,7 +7,7 @@ interface Markup {
 
 export interface Rate extends Markup {
   readonly cost: number;
-  /** The markup that goes with it, 0 for none. */
+  /** The id of its usual markup, 0 for none. */
   readonly defaultMarkup: number;
 }
 
@@ -72,7 +72,7 @@ export const MATERIALS: readonly Material[] = Object.entries(STOCK).flatMap(
     })),
 );
 
-/** What the tenant of this id pays by contract, in the place of what others pay. */
+/** The prices that the tenant with this id has agreed upon, in place of the usual ones. */
 export function termsOf(id: number) {
   return {
     laborRates: [

@@ -1,4 +1,4 @@
-/** The organization as one whole: the same options and the same moment give the same data. */
+/** All data of the organization. The same options and the same time always make the same data. */
 import type { TenantMessage } from './tenants/broadcasting.ts';
 import { FIRST_BUILDING, makeBuilding } from './buildings.ts';
 import { makeFormTemplates, type FormTemplate } from './form-templates.ts';
@@ -97,7 +97,7 @@ export interface Data {
   readonly placeholders: Map<string, WorkOrder>;
   readonly documents: Attachment[];
   readonly equipment: Map<number, Equipment>;
-  /** What was issued before its time, by the ids of the plan. */
+  /** Planned tasks that were issued early, by the ids of the plan. */
   readonly fired: Set<string>;
   doorLabels: readonly DoorLabel[];
   readonly formTemplates: Map<number, FormTemplate>;

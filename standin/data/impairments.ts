@@ -78,7 +78,7 @@ const CASES = [
   { system: 'Standpipe, east stairs', description: 'A leak at the riser.', type: 302, hours: 3 },
 ] as const;
 
-/** The technician's; every fourth is over, every fifth is yet to come. */
+/** Makes the technician's impairments. Every fourth has ended, and every fifth hasn't begun. */
 export function makeImpairments(
   firstId: number,
   count: number,

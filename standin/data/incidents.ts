@@ -4,13 +4,13 @@ import type { Building, HistoryEntry, Location, Matter, Party, Question } from '
 const HOUR = 60 * 60 * 1000;
 
 interface IncidentType extends Location {
-  /** What its incidents have besides. */
+  /** The optional sections that its incidents have. */
   readonly isShowEmergency: boolean;
   readonly isShowPersons: boolean;
   readonly isShowAutosItems: boolean;
 }
 
-/** Each value by the name under which phones send it. */
+/** Values by the names under which phones send them. */
 type Values = Readonly<Record<string, string>>;
 
 /** A person, an auto or an item. */
@@ -140,7 +140,7 @@ const CASES: readonly Case[] = [
   },
 ];
 
-/** The newest first in their numbers, one after the other in all buildings. */
+/** Makes incidents in all buildings in turn. The one with the highest number is the latest. */
 export function makeIncidents(
   firstId: number,
   count: number,

@@ -3,7 +3,7 @@ import { FIRST_NAMES, LAST_NAMES, VENDORS } from './names.ts';
 import type { Random } from './random.ts';
 import type { Party, User } from './records.ts';
 
-/** Fifty-five fifty-five numbers ring nowhere. */
+/** Numbers that begin with 555-01 belong to nobody. */
 function makePhone(random: Random): string {
   return `(503) 555-01${String(random.between(0, 99)).padStart(2, '0')}`;
 }

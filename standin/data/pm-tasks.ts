@@ -6,7 +6,7 @@ const DAY = 24 * 60 * 60 * 1000;
 
 /** When it is due, in days from now: some are late already. */
 const DUE = [2, -1, 5, 0, 9, -4, 14];
-/** In days; whoever has a task may begin at once. */
+/** In days: how long before it is due a task may begin. All may begin at once. */
 const TIME_FOR_IT = 14;
 
 interface Given {
@@ -15,7 +15,7 @@ interface Given {
   readonly about: readonly Equipment[];
 }
 
-/** Spread over the equipment of each one's buildings. */
+/** Makes the tasks of each person, spread over the equipment in their buildings. */
 export function makePMTasks(
   firstId: number,
   given: readonly Given[],
@@ -75,7 +75,7 @@ export function makePMTask({ id, code, equipment, assignee, by, startAt, dueAt }
   };
 }
 
-/** One that somebody adds for a machine besides what is planned. */
+/** A task that somebody adds for a machine, beside the planned ones. */
 export function makeUnscheduled(
   equipment: Equipment,
   task: Pick<

@@ -1,4 +1,4 @@
-/** Chance that repeats: the same seed gives the same run of numbers. */
+/** Random numbers that repeat: the same seed gives the same series. */
 export interface Random {
   /** A whole number from `from` to `to`, both included. */
   between(from: number, to: number): number;

@@ -1,4 +1,4 @@
-/** What the organization holds, typed and clean; how it is told to a client is the calls' matter. */
+/** The types of the organization's records. How they are sent to a client is up to `calls/`. */
 import type { Material, Rate } from './charges.ts';
 import type { IssueType } from './workorders/issue-types.ts';
 import type { JobCost } from './workorders/job-costs.ts';
@@ -21,7 +21,7 @@ export interface User {
   readonly canAssign: boolean;
   readonly onDemand: boolean;
   hasGeolocationAgreement: boolean;
-  /** What the log-in says of them in place of what it says of everybody. */
+  /** Parts of the log-in's reply that differ from those of other users. */
   rights?: object;
   /** By date, such as 2024-03-04. */
   readonly timeCard: Map<string, TimeCardDay>;
@@ -71,7 +71,7 @@ export interface Contact extends Party {
 
 export interface Tenant {
   readonly id: number;
-  /** What is written about the company goes by this one. */
+  /** The id by which notes and photos name the company. */
   readonly partyId: number;
   readonly name: string;
   readonly suites: readonly Suite[];
@@ -102,7 +102,7 @@ export interface Building {
   tenants: readonly Tenant[];
   laborRates: readonly Rate[];
   materials: readonly Material[];
-  /** What its record says in place of what that says of every building. */
+  /** Parts of its record that differ from those of other buildings. */
   settings?: object;
 }
 
@@ -144,7 +144,7 @@ interface Position {
   readonly longitude: string;
 }
 
-/** Of the questions that a type of issue brings along, as a phone has sent them. */
+/** A question of a work order's issue type, as a phone has sent it. */
 export interface Question {
   readonly inputId: string;
   readonly externalKey: string;
@@ -161,7 +161,7 @@ interface Option {
   readonly selected: boolean;
 }
 
-/** What people send photos of and write to each other about. */
+/** What tasks, incidents and the like have in common: people add photos and write messages to each other. */
 export interface Matter {
   readonly id: number;
   /** The placeholder under which a phone created it. */
@@ -174,7 +174,7 @@ export interface Matter {
   readonly documents: Attachment[];
 }
 
-/** What somebody is given to do, whatever its kind. */
+/** What all kinds of tasks have in common. */
 export interface Task extends Matter {
   details: string;
   /** The tenant who asks; without one, it is for the organization itself. */
@@ -217,7 +217,7 @@ export interface MeterReading {
   readonly units?: string;
   readonly minValue?: number;
   readonly maxValue?: number;
-  /** Whether it is noted where it was read. */
+  /** Whether the place of the reading is recorded, too. */
   readonly hasLocation?: boolean;
   readonly value: string;
   readonly location: string;
@@ -235,7 +235,7 @@ export interface PMTask extends Task {
   readonly partsAndTools: readonly string[];
 }
 
-/** What hangs on a door or a machine to be scanned. */
+/** A code on a door or a machine. */
 interface Label {
   readonly code: string;
   readonly by: string;
@@ -259,7 +259,7 @@ export interface Equipment {
   name: string;
   category: Location;
   suite: Suite | undefined;
-  /** Where it stands there, in words. */
+  /** Its place there, in words. */
   location: string;
   isCritical: boolean;
   status: string;

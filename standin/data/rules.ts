@@ -8,11 +8,11 @@ export function rulesOf(building: Building) {
   const place = placeOf(building);
   return {
     isStrictLocation: place === 2,
-    /** Elsewhere people type the floor. */
+    /** If not, people type the floor. */
     showSuites: place !== 5,
-    /** Elsewhere every request comes from a tenant. */
+    /** If not, every request comes from a tenant. */
     showSelfReportedWO: place !== 8,
-    /** The office gives the work away. */
+    /** If so, the office assigns the work. */
     noMobileAutoAssign: place === 11,
   };
 }
@@ -30,7 +30,7 @@ export function otherBuildingsOf({ id }: Tenant, { tenants, ...home }: Building)
   return placeOf(home) === 0 && tenants[0]?.id === id ? [home.id + 1] : [];
 }
 
-/** Wherever the tenant is at home. */
+/** Finds a tenant in any building. */
 export function findTenant(
   buildings: ReadonlyMap<number, Building>,
   id: number,

@@ -1,4 +1,4 @@
-/** Changes of equipment: a new record, what is entered in one, its photos, its end, a task before its time. */
+/** Changes of equipment: creates, edits and deletes records, adds photos, and issues planned tasks early. */
 import { nextCode } from '../../data/data.ts';
 import { EQUIPMENT_CATEGORIES } from '../../data/equipment/equipment.ts';
 import { makePMTask } from '../../data/pm-tasks.ts';
@@ -10,7 +10,7 @@ import { refuse, type Asked, type Route } from '../route.ts';
 
 const A_WEEK = 7 * 24 * 60 * 60 * 1000;
 
-/** The building goes by another name here. */
+/** These calls have another name for the building's parameter. */
 function buildingOf(asked: Asked) {
   const id_site = asked.parameters.get('site_id') ?? '';
   return askedBuilding({ ...asked, parameters: new URLSearchParams({ id_site }) });
@@ -69,7 +69,7 @@ function enter(equipment: Equipment, parameters: URLSearchParams): void {
 const remove: Route = (asked) => {
   const { data } = asked;
   const known = askedEquipment(asked);
-  // Somebody else was faster.
+  // Deleting a record that is gone already succeeds, too.
   if (known) data.equipment.delete(known.id);
   return {};
 };
@@ -107,7 +107,7 @@ const ACTIONS: ReadonlyMap<string, Route> = new Map(
   }),
 );
 
-/** The rest of these calls is about tasks. */
+/** Calls of the same name also change PM tasks. */
 export const isAboutEquipment = ({ parameters }: Asked) =>
   ACTIONS.has(parameters.get('fsbmt') ?? '');
 

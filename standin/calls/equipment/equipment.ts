@@ -14,7 +14,7 @@ export function visibleEquipment({ data, user }: Asked): Equipment[] {
   return [...data.equipment.values()].filter(({ building }) => mayEnter(user, building));
 }
 
-/** By its id, or by the placeholder that a phone gave it. */
+/** Finds equipment by its id, or by the placeholder that a phone gave it. */
 export function askedEquipment(asked: Asked): Equipment | undefined {
   const mappings = asked.parameters.get('extMappingJSON');
   const [entry] = JSON.parse(mappings ?? '[]') as { externalMapping: string }[];
@@ -51,7 +51,7 @@ const search: Route = (asked) => {
           one.status.toLowerCase() === wanted('eqstatus') &&
           (!asked.parameters.has('eqiscritical') || one.isCritical) &&
           one.details['qorseassettag']!.toLowerCase().startsWith(wanted('eqassettag')) &&
-          // Here a part is found wherever it stands.
+          // These fields match any part of a text.
           [one.name, one.details['make'], one.details['model']].some((text) =>
             text?.toLowerCase().includes(wanted('eqnamemakemodel')),
           ),
@@ -120,7 +120,7 @@ export const EQUIPMENT_READS: Readonly<Record<string, Route>> = {
   GetPageLayoutList: listLayouts,
 };
 
-/** The place goes by odd names: that of a floor's id is `locationId`, that of a suite's `floorId`. */
+/** Some names are odd: `locationId` is the floor's id, and `floorId` is the suite's. */
 function equipmentRecord(equipment: Equipment): object {
   const { id, building, category, suite, details, codes } = equipment;
   return {

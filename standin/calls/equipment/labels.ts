@@ -1,4 +1,4 @@
-/** The codes on doors and machines: which there are, and what a phone has put up or taken down. */
+/** The codes on doors and machines: lists them, and saves which ones a phone has added or removed. */
 import { nextCode } from '../../data/data.ts';
 import type { Building, DoorLabel } from '../../data/records.ts';
 import { buildingsOf } from '../buildings.ts';

@@ -1,4 +1,4 @@
-/** Changes to an inspection, above all its answers, and new ones. */
+/** Changes to an inspection, above all its answers, and the creation of new ones. */
 import { nextCode } from '../../data/data.ts';
 import {
   answerId,
@@ -53,14 +53,14 @@ function answer(inspection: Inspection, asked: Asked): void {
   touch(inspection, takeAnswers(questionsOf(inspection), asked.parameters), asked);
 }
 
-/** The sections of these questions are read anew. */
+/** Gives the sections of these questions new change codes, so that phones read them again. */
 function touch({ sections }: Inspection, changed: Inspection['header'], { data }: Asked): void {
   for (const section of sections) {
     if (section.questions.some((one) => changed.includes(one))) section.code = nextCode(data);
   }
 }
 
-/** The one whose answer this parameter names, by its id or by the phone's key for it. */
+/** Finds the question whose answer this parameter names, by the answer's id or the phone's key for it. */
 function questionNamed(name: string, inspection: Inspection, { parameters }: Asked) {
   const mappings = JSON.parse(parameters.get('extMappingJSON') ?? '[]') as {
     name: string;
@@ -73,12 +73,12 @@ function questionNamed(name: string, inspection: Inspection, { parameters }: Ask
   );
 }
 
-/** A new work order may have come of an answer. */
+/** Links a new work order to the answer that it was created from, if there is one. */
 export function linkToAnswer(order: WorkOrder, asked: Asked): void {
   questionBehind(asked)?.workOrders.push(order);
 }
 
-/** The one whose answer asks for what is new. It is read anew with the link. */
+/** Finds the question from whose answer a record is created, and has phones read it again with the link. */
 export function questionBehind(asked: Asked): InspectionQuestion | undefined {
   if (asked.parameters.get('srrobjtype') !== 'Q') return undefined;
   for (const inspection of asked.data.inspections.values()) {
@@ -91,7 +91,7 @@ export function questionBehind(asked: Asked): InspectionQuestion | undefined {
   return undefined;
 }
 
-/** Once for each placeholder, however often a phone sends it. */
+/** Creates an inspection: once for each placeholder, however often a phone sends it. */
 export function createInspection(asked: Asked): object {
   const { data, user, parameters, at } = asked;
   const placeholder = parameters.get('sr_externalMapping') ?? '';
@@ -121,7 +121,7 @@ export function createInspection(asked: Asked): object {
       dueAt: at + DAY,
       createdAt: at,
     },
-    // The sections of a dynamic one are new to the phone, too.
+    // The phone doesn't know the sections of a dynamic inspection yet, so it has no keys for them.
     (place) => (template.isDynamic ? undefined : keys[place]),
   );
   data.inspections.set(inspection.id, inspection);

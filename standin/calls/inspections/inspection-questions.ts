@@ -1,6 +1,6 @@
 /**
- * The questions of inspections as they travel, and the answers that come back. What a phone has created
- * is answered by the phone's keys until it has read the organization's ids.
+ * The questions of inspections as they are sent, and the answers that come back. In an inspection that a
+ * phone has created, it answers by its own keys until it has read the ids.
  */
 import {
   answerId,
@@ -15,7 +15,7 @@ const inputId = ({ id }: InspectionQuestion) => `q_${id}`;
 const boxesId = ({ id }: InspectionQuestion) => `mp_${id}`;
 const promptId = ({ id }: InspectionQuestion, place: number) => `p_${id}_${place + 1}`;
 
-/** The choices of one question are counted, so that another one's have the same ids. */
+/** Choices are numbered within each question, so those of different questions can have the same id. */
 function choiceId(question: InspectionQuestion, place: number): string {
   if (question.choices![place]!.isNA) return 'na';
   const id = String(place + 1);
@@ -86,7 +86,7 @@ function choiceRecords(question: InspectionQuestion): object[] {
   }));
 }
 
-/** The work orders that came of these answers. */
+/** The work orders that were created from these answers. */
 export function linkedOrders(questions: readonly InspectionQuestion[]): object[] {
   return questions
     .flatMap(({ workOrders }) => workOrders)
@@ -99,7 +99,7 @@ export function linkedOrders(questions: readonly InspectionQuestion[]): object[]
     }));
 }
 
-/** With the photos that it asks for. */
+/** Whether a question has its answer, and the photos that this asks for. */
 export const isDone = (question: InspectionQuestion) =>
   isAnswered(question) && (!needsPhoto(question) || question.documents.length > 0);
 
@@ -130,7 +130,7 @@ interface Entry {
   readonly externalAnswer: readonly string[];
 }
 
-/** Takes the answers that were sent; answers the questions that have one now, whatever it says. */
+/** Stores the answers that were sent, and returns their questions. */
 export function takeAnswers(
   questions: readonly InspectionQuestion[],
   parameters: URLSearchParams,

@@ -1,4 +1,4 @@
-/** Templates of inspections: the list with its change codes, and one whole. */
+/** Templates of inspections: a list with their change codes, and one whole template. */
 import type { InspectionTemplate } from '../../data/inspections/inspection-templates.ts';
 import { makeQuestions } from '../../data/inspections/inspections.ts';
 import { questionRecord } from './inspection-questions.ts';

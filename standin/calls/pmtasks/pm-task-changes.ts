@@ -1,4 +1,4 @@
-/** Changes to a task of preventive maintenance, and one that is added besides what is planned. */
+/** Changes to a PM task, and the creation of unscheduled ones. */
 import { nextCode } from '../../data/data.ts';
 import { makeUnscheduled } from '../../data/pm-tasks.ts';
 import type { MeterReading, PMTask } from '../../data/records.ts';
@@ -66,7 +66,9 @@ function addUnscheduled(asked: Asked): object {
   return changeReply(task);
 }
 
-/** One that comes of an answer about a machine: once for each placeholder, however often a phone sends it. */
+/**
+ * Creates a task from an answer about a machine: once for each placeholder, however often a phone sends it.
+ */
 function addForAnswer(asked: Asked): object {
   const { data, user, parameters, at } = asked;
   const externalMapping = parameters.get('sr_externalMapping') ?? '';

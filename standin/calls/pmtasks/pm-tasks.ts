@@ -1,4 +1,4 @@
-/** Reading tasks of preventive maintenance: always whole, with the equipment that they are about. */
+/** Reading PM tasks: always whole records, with their equipment. */
 import { mayEnter, type Data } from '../../data/data.ts';
 import type { Equipment, PMTask, User } from '../../data/records.ts';
 import { documentRecord } from '../documents.ts';
@@ -138,7 +138,7 @@ export const locationId = (index: number) => `qorloc${index + 1}`;
 
 const placeOf = ({ suite }: Equipment) => (suite ? `Floor ${suite.floor}, ${suite.name}` : '');
 
-/** The place goes by odd names: that of a floor's id is `locationId`, that of a suite's `floorId`. */
+/** Some names are odd: `locationId` is the floor's id, and `floorId` is the suite's. */
 function equipmentSummary(equipment: Equipment): object {
   const { id, name, category, building, suite, isCritical, status, details } = equipment;
   return {

@@ -1,6 +1,6 @@
 /**
- * Tenants by building: a row of counts for each, or whatever the call does not leave out of their
- * work orders, people, papers and notes.
+ * Tenants by building, each with its counts alone, or with work orders, people, documents and notes, except
+ * for what the call leaves out.
  */
 import type { Attachment, Building, Contact, Tenant, WorkOrder } from '../../data/records.ts';
 import {
@@ -16,7 +16,7 @@ import { sentFlag, sentTime } from '../wire.ts';
 import { isOpen } from '../task-changes.ts';
 
 const DAY = 24 * 60 * 60_000;
-/** Papers that run out so soon are critical. */
+/** Documents that expire within this time are critical. */
 const SOON = 60 * DAY;
 
 export function listTenantCenter({ data, user, parameters }: Asked): object {
@@ -87,7 +87,7 @@ function summaryOf(
   };
 }
 
-/** Each under the parameter that leaves it out when it is 0. */
+/** By parameter: the parts of a tenant. A 0 leaves the part out. */
 const PARTS: Record<string, (tenant: Tenant, known: Known) => object> = {
   showWorkOrders: (_, { orders }) => ({
     workOrders: orders.map((order) => ({

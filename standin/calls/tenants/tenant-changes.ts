@@ -1,4 +1,4 @@
-/** What a phone adds to a tenant: a note of what was said, or a photo. The company is named by its party. */
+/** What a phone adds to a tenant: a note or a photo. The call names the company by its party's id. */
 import { addDocument } from '../documents.ts';
 import { buildingsOf } from '../buildings.ts';
 import { refuse, type Asked } from '../route.ts';

@@ -1,4 +1,4 @@
-/** Messages to tenants: the sites where they can stand, and what phones send. */
+/** Messages to tenants: the sites where they can be published, and what phones send. */
 import {
   groupsOf,
   hasTelephoneService,
@@ -29,7 +29,7 @@ export function takeMessage(asked: Asked): object {
   return {};
 }
 
-/** Each answers the message, or why it can't be taken. */
+/** Each answers the message, or why it is refused. */
 const MESSAGES: Readonly<Record<string, (asked: Asked) => Message | string>> = {
   sendBcast(asked) {
     const { data, user, parameters, files } = asked;

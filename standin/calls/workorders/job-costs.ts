@@ -13,7 +13,7 @@ export function saveCosts(order: WorkOrder, { parameters }: Asked): string {
   return 'Job costing details saved';
 }
 
-/** A new work order brings several, each under its place. */
+/** A new work order has several codings, each with its index in the names of its parameters. */
 export function addCoding(order: WorkOrder, { data, parameters }: Asked, place = 0): string {
   const sent = (name: string) => parameters.get(`jobcostCoding_${name}_${place}`) ?? '';
   const coding = {

@@ -181,7 +181,7 @@ export function makeEquipment(building: Building, count: number, now: number): E
   });
 }
 
-/** What most tasks are about. */
+/** Most tasks are about the first machine of each kind. */
 export const isFirstOfKind = ({ id }: Equipment) => id % ROOM_FOR_EQUIPMENT < KINDS.length;
 
 export function careFor({ category }: Pick<Equipment, 'category'>): Care {

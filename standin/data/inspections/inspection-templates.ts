@@ -2,10 +2,10 @@
 
 interface AskedChoice {
   readonly title: string;
-  /** What it asks for besides, in words. */
+  /** The question that follows this choice, to be answered in words. */
   readonly prompt?: string;
   readonly needsPhoto?: boolean;
-  /** It proposes a work order. */
+  /** The client proposes a work order. */
   readonly needsWork?: boolean;
   /** The question doesn't apply. */
   readonly isNA?: boolean;

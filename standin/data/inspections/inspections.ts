@@ -31,7 +31,7 @@ export interface Inspection extends Task {
 export interface InspectionSection {
   readonly id: number;
   readonly name: string;
-  /** Only those of a dynamic one have what follows. */
+  /** Only sections of a dynamic inspection have a floor and a suite. */
   readonly floor?: Location;
   readonly suite?: Suite;
   code: number;
@@ -40,9 +40,9 @@ export interface InspectionSection {
 
 export interface InspectionQuestion extends AskedQuestion {
   readonly id: number;
-  /** What a phone calls them that has created the inspection. */
+  /** The keys of the phone that has created the inspection. */
   readonly keys?: QuestionKeys;
-  /** What is looked after in the machine that it asks about. */
+  /** The steps of the machine's maintenance. */
   readonly steps?: readonly string[];
   readonly equipment?: Equipment;
   readonly plannedTask?: PMTask;
@@ -60,15 +60,15 @@ export interface QuestionKeys {
 
 export interface InspectionAnswer {
   readonly text: string;
-  /** The places of its choices. */
+  /** The indexes of the chosen choices. */
   readonly chosen: ReadonlySet<number>;
-  /** What was typed, by the place of the choice that asks for it. */
+  /** What was typed, by the index of the choice that asks for it. */
   readonly prompts: ReadonlyMap<number, string>;
 }
 
 const NO_ANSWER: InspectionAnswer = { text: '', chosen: new Set(), prompts: new Map() };
 
-/** Ids of all questions of an inspection start with its own, those of the answers come behind them. */
+/** The ids of an inspection's questions begin with its own id. Those of the answers follow after them. */
 const ROOM_FOR_QUESTIONS = 100_000;
 const ROOM_FOR_SECTIONS = 100;
 export const answerId = ({ id }: InspectionQuestion) => id + ROOM_FOR_QUESTIONS / 2;
@@ -129,7 +129,7 @@ function askInEachSuite(
   };
 }
 
-/** Asks whether each machine is in order, after what is done to it. */
+/** An inspection that asks whether each machine is in order, and shows the steps of its maintenance. */
 function makeEquipmentInspection(
   plan: Plan,
   machines: readonly Equipment[],
@@ -199,10 +199,10 @@ interface Given {
 
 /** When it is due, in days from now: one is late already. */
 const DUE = [3, 10, -2, 21, 7];
-/** In days, more than the latest is due in: whoever has an inspection may begin at once. */
+/** In days: how long before it is due an inspection may begin. All may begin at once. */
 const TIME_FOR_IT = 28;
 
-/** Everybody's first four are of each kind; they are spread over their buildings. */
+/** The first four inspections of each person are of different kinds, and spread over their buildings. */
 export function makeInspections(
   firstId: number,
   given: readonly Given[],

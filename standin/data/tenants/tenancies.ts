@@ -1,4 +1,4 @@
-/** What the organization knows of a tenant beside the suites and people: the same tenant, the same papers. */
+/** The leases, certificates, notes and satisfaction of a tenant. The same tenant always gets the same. */
 import { createRandom } from '../random.ts';
 import type { Tenant, TenantNote } from '../records.ts';
 

@@ -1,4 +1,4 @@
-/** What work costs the organization's own books: the lists that it is booked by, and a job's costs. */
+/** Job costs: the lists of what they can be booked to, and the costs of one job. */
 
 interface Coding {
   readonly id: number;
