@@ -2,8 +2,8 @@ import { setTimeout } from 'node:timers/promises';
 import { expect, type Page } from '@playwright/test';
 
 /**
- * The phone's own clock, which has to be installed, runs on until that is so: in small steps, since what is
- * on its way arrives by another clock, and must not seem late.
+ * Moves the phone's installed clock on until the check passes. It goes in small steps, since replies arrive
+ * in real time and must not look like timeouts.
  */
 export async function runUntil(page: Page, isSo: () => Promise<unknown>): Promise<void> {
   await expect(async () => {

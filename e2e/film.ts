@@ -6,7 +6,7 @@ import { create } from 'qrcode';
 
 const [WIDTH, HEIGHT, MARGIN] = [640, 480, 4];
 
-/** Answers its path. */
+/** Answers the film's path. */
 export function filmOf(code: string): string {
   const { modules } = create(code, {});
   const scale = Math.floor(HEIGHT / (modules.size + 2 * MARGIN));

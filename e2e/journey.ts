@@ -37,7 +37,10 @@ export class TestSite {
     );
   }
 
-  /** After a stop, for phones that notice their network: on its own, a client tries every half minute. */
+  /**
+   * Starts again after a stop, and tells these phones that their network is back. By itself, a client tries
+   * only every half minute.
+   */
   async returnTo(...phones: readonly Page[]): Promise<void> {
     await this.start();
     for (const page of phones) await page.evaluate(() => dispatchEvent(new Event('online')));
@@ -71,7 +74,7 @@ export const test = base.extend<Journey>({
   context: async ({ context, expectedErrors }, use) => {
     const errors: string[] = [];
     const note = (text: string) => {
-      // The browser says so of every request that got no answer, which is an everyday matter here.
+      // Browsers report every request that got no answer, which is normal in these tests.
       if (!text.startsWith('Failed to load resource') && !expectedErrors.test(text)) {
         errors.push(text);
       }
@@ -86,7 +89,7 @@ export const test = base.extend<Journey>({
   },
 });
 
-/** Opens the client and waits for its first page, and for the copy that it keeps of itself. */
+/** Opens the client, and waits for its first page and until it can start without a network. */
 export async function openClient(page: Page, address = '/'): Promise<void> {
   await page.goto(address);
   await expect(page.locator('#pageLoadingIndicatorOnStart')).toBeHidden();

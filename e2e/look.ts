@@ -1,6 +1,6 @@
 /**
- * Looks at the page on screen for those who listen to it, who have no hands free for a mouse, or who
- * need large text. With `PICTURES=folder` it also leaves pictures of the page for a person to look at.
+ * Checks the page on screen for screen readers, keyboards and large text. With `PICTURES=folder` it also
+ * saves pictures of the page for a person to look at.
  */
 import { fileURLToPath } from 'node:url';
 import type { Page } from '@playwright/test';
@@ -22,14 +22,14 @@ const RULES = {
   rules: { 'label-content-name-mismatch': { enabled: true } },
 };
 
-/** Before the first page is opened. */
+/** To be called before the first page is opened. */
 export async function prepareToLook(page: Page): Promise<void> {
   await page.addInitScript({ path: fileURLToPath(import.meta.resolve('axe-core')) });
 }
 
 /**
- * Waits for the page with this headline, and opens all its sections. `state` tells its pictures apart
- * where it is looked at more than once.
+ * Waits for the page with this headline, and opens all its sections. `state` distinguishes the pictures of a
+ * page that is checked more than once.
  */
 export async function look(page: Page, headline: string, state = ''): Promise<void> {
   await expect.poll(() => page.title()).toContain(headline);
@@ -61,7 +61,10 @@ export async function look(page: Page, headline: string, state = ''): Promise<vo
   await page.setViewportSize(phone);
 }
 
-/** Without scrolling, so that nothing lies below the header or the footer. What was opened may still grow. */
+/**
+ * Makes the window as high as the page, so that neither header nor footer covers anything. Opened sections
+ * may still grow.
+ */
 async function showWhole(page: Page): Promise<void> {
   await expect(async () => {
     const hidden = await page.evaluate(() => {
@@ -74,7 +77,7 @@ async function showWhole(page: Page): Promise<void> {
   }).toPass();
 }
 
-/** As many times the usual one, as users set it for their whole phone. */
+/** Sets the phone's text size, as a multiple of the usual one. */
 async function setTextSize(page: Page, times: number): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   await browser.send('Page.setFontSizes', { fontSizes: { standard: 16 * times } });
@@ -86,7 +89,7 @@ async function findFaults(rules: object): Promise<string[]> {
   return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
 }
 
-/** Words that reach over an edge behind which nobody can scroll. */
+/** Finds texts that are cut off at an edge, where nobody can scroll. */
 function findCut(): string[] {
   const isCut = (words: Range, holder: Element): boolean => {
     const { left, right } = words.getBoundingClientRect();

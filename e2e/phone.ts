@@ -10,7 +10,7 @@ export class Phone {
   readonly #timezoneId: string | undefined;
   #browser: BrowserContext | undefined;
 
-  /** The folder keeps what is stored. The server's time zone is the phone's where no other is named. */
+  /** The folder keeps what is stored. Without `timezoneId` the phone is in the server's time zone. */
   constructor(folder: string, timezoneId?: string) {
     this.#folder = folder;
     this.#timezoneId = timezoneId;
@@ -39,7 +39,10 @@ export class Phone {
     await closed;
   }
 
-  /** Once it has ended, takes the files of all large values away that contain this text: the disk was bad. */
+  /**
+   * Simulates a bad disk: deletes the files of all large values that contain this text. To be called after
+   * `kill`.
+   */
   lose(text: string): void {
     const files = readdirSync(this.#folder, { recursive: true, withFileTypes: true })
       .filter((one) => one.isFile() && one.parentPath.includes('.indexeddb.blob'))

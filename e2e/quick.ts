@@ -1,6 +1,6 @@
 /**
- * No thumb is as quick as a journey, and pages count on that: they take no tap while they come in, and
- * lay out what lies below the screen only as it is scrolled there. A journey has them do both at once.
+ * Pages ignore taps while they slide in, and lay out what is below the screen only when the user scrolls
+ * there. Journeys are too quick for that, so both are switched off.
  */
 import type { BrowserContext } from '@playwright/test';
 

@@ -21,7 +21,7 @@ export async function untilStored(page: Page, part: string, text: string): Promi
   await expect.poll(async () => Object.values(await stored(page, part)).join()).toContain(text);
 }
 
-/** Before the client reads it. */
+/** To be called before the client reads this key. */
 export function store(page: Page, key: string, text: string): Promise<void> {
   return page.evaluate(
     async (entry) => {
@@ -38,7 +38,7 @@ export function store(page: Page, key: string, text: string): Promise<void> {
   );
 }
 
-/** A device that takes its time: what the page has stored from now on is lost when the page goes. */
+/** Simulates a slow device: what the page stores from now on is lost when the page is closed. */
 export function holdStore(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const database = await new Promise<IDBDatabase>((resolve) => {

@@ -1,10 +1,10 @@
-/** What the server has taken from phones, in the order in which it came. */
+/** The changes that the server has accepted, in the order in which they arrived. */
 import type { Organization } from '../standin/organization.ts';
 
 const changes = ({ journal }: Organization) =>
   journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied');
 
-/** Each change by its `fsbmt`: all, or those of one record. */
+/** The `fsbmt` of each change: of all, or of one record. */
 export const taken = (organization: Organization, record?: { readonly id: number }): string[] =>
   changes(organization)
     .filter(({ parameters }) => !record || parameters.get('sr') === String(record.id))

@@ -7,7 +7,10 @@ import type { Organization } from '../standin/organization.ts';
 export const allUnderWay = (organization: Organization, user: string) =>
   organization.workOrdersOf(user).filter(({ arrivedAt, status }) => arrivedAt && status === 'Open');
 
-/** One that is under way, of this type, in a building that wants a summary and has no work clock, or in another. */
+/**
+ * A work order under way, of this type. Unless another building is given, it requires a summary and has no
+ * work clock.
+ */
 export function underWay(
   organization: Organization,
   user: string,

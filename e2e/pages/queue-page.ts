@@ -1,7 +1,7 @@
 /// <reference types="vite/client" />
 /**
- * The queue by itself: logs in whom its address names, comments on the work order that it names, and
- * says what is kept and what is sent.
+ * A page with the queue alone. It logs in the user that its address names, adds comments to the work order
+ * there, and shows what is stored and what is sent.
  */
 import { loadConfig } from '../../src/core/session/config.ts';
 import { TABLES } from '../../src/core/store/database.ts';

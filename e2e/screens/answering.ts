@@ -30,7 +30,7 @@ export class AnsweringScreen {
     await expect(this.question(question)).toContainText(comment);
   }
 
-  /** With the code typed, as from a torn label, and nothing said of where the user stands. */
+  /** Types the code, as from a torn label, and doesn't share the user's position. */
   async scan(question: string, code: string): Promise<void> {
     await this.question(question).getByRole('button', { name: 'Scan Location Code' }).click();
     await this.#page.getByRole('button', { name: 'DISAGREE' }).click();

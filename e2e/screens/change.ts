@@ -12,7 +12,7 @@ export class ChangePage {
     this.#entered = page.locator('#enteredData > div');
   }
 
-  /** Each field with what was entered there. */
+  /** Expects each field with what was entered there. */
   async says(entered: Readonly<Record<string, string>>): Promise<void> {
     const all = Object.entries(entered).map(([label, value]) => `${label}${value}`);
     await expect(this.#entered.first()).toBeVisible();

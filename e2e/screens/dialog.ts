@@ -8,12 +8,12 @@ export async function answer(page: Page, text: string | RegExp, button = 'OK'): 
   await expect(dialog).toContainText(text);
   const asked = await dialog.elementHandle();
   await dialog.getByRole('button', { name: button }).click();
-  // The client hears of it some milliseconds later, and no thumb is as quick as a journey. The answer
-  // may start the page anew, too, which takes the dialog along.
+  // The client reacts some milliseconds later, and no user would tap before that. The answer may also reload
+  // the page, which removes the dialog.
   await expect.poll(() => asked!.isHidden(), { intervals: [10] }).toBe(true);
 }
 
-/** The phone's own clock, which has to be installed, runs on until the user is told something. */
+/** Moves the phone's installed clock on until a dialog appears. */
 export function untilTold(page: Page): Promise<void> {
   return runUntil(page, () => expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 }));
 }

@@ -7,11 +7,11 @@ export class EquipmentScreens {
 
   constructor(page: Page) {
     this.#page = page;
-    /** Of the open record. */
+    /** The name of the open record. */
     this.name = page.locator('#txtNameEq2');
   }
 
-  /** From the main menu, where a code is typed that no camera sees. */
+  /** Scans from the main menu. The code is typed, since no camera sees it. */
   async scan(code: string): Promise<void> {
     await this.#page.getByRole('button', { name: 'Scan Code' }).click();
     await this.type(code);

@@ -30,7 +30,7 @@ export class ImpairmentScreens {
     await this.#page.getByRole('button', { name: button, exact: true }).click();
   }
 
-  /** A button says what is missing although it looks closed. */
+  /** Taps a button that looks disabled, but says what is missing. */
   async tryTo(button: string): Promise<void> {
     const dimmed = this.#page.getByRole('button', { name: button, exact: true, disabled: true });
     await dimmed.press('Enter');
@@ -53,7 +53,7 @@ export class ImpairmentScreens {
     await this.#page.locator('#txtNewImpDuration').getByLabel('Hours').fill(String(hours));
   }
 
-  /** Everybody whom this is about has been called. */
+  /** Ticks that everybody has been notified who must be. */
   async notifyAll(about: 'create' | 'restore' | 'extend'): Promise<number> {
     const switches = await this.#page.locator(`.key-contacts [id$=_${about}]`).all();
     for (const one of switches) await one.check();
@@ -65,7 +65,7 @@ export class ImpairmentScreens {
     await this.#page.locator('#txtEditImpDurationExtend').getByLabel('Hours').fill(String(hours));
   }
 
-  /** Once everybody who has to know has been told. */
+  /** Restores the system, after everybody was notified. */
   async restore(): Promise<void> {
     await this.#page.locator('#restoreSectionHeader').click();
     await this.notifyAll('restore');

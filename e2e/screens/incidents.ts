@@ -45,7 +45,7 @@ export class IncidentScreens {
     await this.tap('Save');
   }
 
-  /** Those of one kind on the open incident: "Persons". */
+  /** The entries of one kind on the open incident, such as "Persons". */
   involved(heading: string): Locator {
     return this.#page.locator(`#liInc${heading} li`);
   }

@@ -11,7 +11,7 @@ export class InspectionScreens {
   readonly rows: Locator;
   readonly title: Locator;
   readonly history: Locator;
-  /** Of a dynamic one, above its questions. */
+  /** The title above the questions of a dynamic inspection. */
   readonly sectionTitle: Locator;
 
   constructor(page: Page) {
@@ -57,7 +57,7 @@ export class InspectionScreens {
     await this.#page.locator('#btnAddMaterialInsp').click();
   }
 
-  /** The heading of a section of questions, with how far it is. */
+  /** The heading of a section of questions, with its progress. */
   section(name: string): Locator {
     return this.#page.locator('#inspQuestionsList summary').filter({ hasText: name });
   }
@@ -66,7 +66,7 @@ export class InspectionScreens {
     await this.section(section).click();
   }
 
-  /** From the status of a dynamic one. */
+  /** From the list of a dynamic inspection's sections. */
   async openSection(floor: string, suite: string): Promise<void> {
     const group = this.#page.locator('#inspSectionStatus details').filter({
       has: this.#page.getByRole('heading', { name: floor, exact: true }),

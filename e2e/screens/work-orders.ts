@@ -24,7 +24,7 @@ export class WorkOrderScreens {
     await expect(this.rows.first()).toBeVisible();
   }
 
-  /** The row of a work order, found by what nobody else has. */
+  /** The row of a work order, found by its building, issue type and location. */
   row({ building, location, issueType }: Listed): Locator {
     return this.rows
       .filter({ hasText: building.name })
@@ -101,14 +101,14 @@ export class WorkOrderScreens {
     await this.#page.getByRole('heading', { name: 'Close Task' }).waitFor();
   }
 
-  /** Its page has fields and buttons of the same names: they are meant only once it is there. */
+  /** Waits for the page, since it has fields and buttons with the same names as this one. */
   async #openHold(button: string, title: string): Promise<void> {
     const section = await this.section('Update Status');
     await section.getByRole('button', { name: button }).click();
     await this.#page.getByRole('heading', { name: title }).waitFor();
   }
 
-  /** Opened if it was closed. */
+  /** Opens the section if it is closed. */
   async section(name: string): Promise<Locator> {
     const section = this.#page
       .locator('details')
