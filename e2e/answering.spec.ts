@@ -10,7 +10,7 @@ import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { stored } from './stored.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 
 const TECH = 'tech@example.com';
 
@@ -79,11 +79,11 @@ test('whatever is answered in a basement outlasts a dead phone, and arrives once
   await answers.choose('Lights work', 'N/A');
   await screens.tap('Complete Inspection');
   await expect(screens.row(walk)).toHaveCount(0);
-  expect(taken(organization)).toEqual([]);
+  expect(accepted(organization)).toEqual([]);
 
   await site.returnTo(page);
   await expect.poll(() => walk.status).toBe('Completed');
-  expect(taken(organization)).toEqual([
+  expect(accepted(organization)).toEqual([
     'AddDocument',
     'submitAnswers',
     'submitNew',
@@ -205,7 +205,7 @@ test('suite after suite is answered, and one that was forgotten holds up the end
   await screens.tap('Complete');
   await expect(screens.row(walk)).toHaveCount(0);
   await expect.poll(() => walk.status).toBe('Completed');
-  expect(taken(organization)).toEqual([
+  expect(accepted(organization)).toEqual([
     'submitAnswers',
     'submitAnswers',
     'submitAnswers',

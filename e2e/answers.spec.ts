@@ -8,7 +8,7 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { NewWorkOrderScreen } from './screens/new-work-order.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
-import { comments } from './taken.ts';
+import { comments } from './accepted.ts';
 import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';

@@ -8,7 +8,7 @@ import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { underWay } from './under-way.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 
 const TECH = 'tech@example.com';
 const MANAGER = 'manager@example.com';
@@ -54,10 +54,10 @@ test('a whole day without a network, from arrival to closing, reaches the server
   await phone.kill();
 
   page = await phone.open(site.address);
-  expect(taken(organization, order)).toEqual([]);
+  expect(accepted(organization, order)).toEqual([]);
   await site.returnTo(page);
   await expect
-    .poll(() => taken(organization, order))
+    .poll(() => accepted(organization, order))
     .toEqual([
       'submitArrival',
       'submitAddLabor',
@@ -113,10 +113,10 @@ test('an order filled in and closed in a basement reaches the server whole, over
   screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
   await expect(screens.row(order)).toHaveCount(0);
-  expect(taken(organization, order)).toEqual([]);
+  expect(accepted(organization, order)).toEqual([]);
   await site.returnTo(page);
   await expect
-    .poll(() => taken(organization, order))
+    .poll(() => accepted(organization, order))
     .toEqual(['submitAddLabor', 'submitForm', 'submitCommentandClose', 'submitHours']);
   expect(order).toMatchObject({
     status: 'Closed',
@@ -185,7 +185,7 @@ for (const [end, button, calls] of [
     await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
     await expect(page.getByLabel('HOURS')).toHaveCount(0);
     await screens.tap('Close Task');
-    await expect.poll(() => taken(organization, order)).toEqual(['submitAddLabor', ...calls]);
+    await expect.poll(() => accepted(organization, order)).toEqual(['submitAddLabor', ...calls]);
     expect(order.hours).toBe(2);
   });
 }
@@ -291,7 +291,7 @@ test.describe('where costs are shared out', () => {
     await expect(screens.row(order)).toHaveCount(0);
     await context.setOffline(false);
     await expect
-      .poll(() => taken(site.organization, order))
+      .poll(() => accepted(site.organization, order))
       .toEqual(['submitAddLabor', 'closeTask']);
     const [labor] = site.organization.journal.filter(({ fsbmt }) => fsbmt === 'submitAddLabor');
     expect(labor!.parameters.get('billing_to_org_id')).toBe(String(tenant!.id));
@@ -340,7 +340,7 @@ test.describe('where costs are shared out', () => {
     await page.getByLabel('BILL TO').selectOption(order.building.tenants[0]!.name);
     await screens.tap('Complete Task');
     await expect.poll(() => order).toMatchObject({ status: 'Completed', hours: 2 });
-    expect(taken(site.organization, order)).toEqual([
+    expect(accepted(site.organization, order)).toEqual([
       'submitArrival',
       'submitAddLabor',
       'submitCommentandComplete',

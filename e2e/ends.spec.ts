@@ -2,12 +2,12 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
 import { AnsweringScreen } from './screens/answering.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { underWay } from './under-way.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 
 const TECH = 'tech@example.com';
 const LOCKED = { page: JSON.stringify({ success: false, message: ['It is locked.'] }) };
@@ -47,7 +47,7 @@ test('an inspection is not completed without refused answers, nor loses them wit
   await expect(screens.row(walk)).toHaveCount(0);
   await expect(tasks(page)).not.toHaveText(count);
 
-  await untilTold(page);
+  await untilDialog(page);
   const refusal = `Answers for inspection “${walk.name}”: It is locked.`;
   await answer(
     page,
@@ -62,14 +62,14 @@ test('an inspection is not completed without refused answers, nor loses them wit
   await screens.tap('Complete Inspection');
   await answer(page, refusal, 'Show');
   await expect(page.locator('#refusedList')).toContainText('With it: Completion');
-  expect(taken(organization)).toEqual([]);
+  expect(accepted(organization)).toEqual([]);
 
   allow();
   await page.goBack();
   await answers.choose('What is stored here?', 'Boxes');
   await screens.tap('Complete Inspection');
   await expect(screens.row(walk)).toHaveCount(0);
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, `Completion for inspection “${walk.name}”: It is locked.`, 'Later');
   await screens.open(walk);
   await screens.openQuestions('Stairwells');
@@ -79,7 +79,7 @@ test('an inspection is not completed without refused answers, nor loses them wit
   await screens.tap('Complete Inspection');
   await expect(screens.row(walk)).toHaveCount(0);
   await expect.poll(() => walk.status).toBe('Completed');
-  expect(taken(organization)).toEqual(['submitAnswers', 'submitAnswersComplete']);
+  expect(accepted(organization)).toEqual(['submitAnswers', 'submitAnswersComplete']);
 });
 
 test('a work order whose signature is refused is not closed without it', async ({
@@ -102,7 +102,7 @@ test('a work order whose signature is refused is not closed without it', async (
   await close();
   await expect(screens.row(order)).toHaveCount(0);
 
-  await untilTold(page);
+  await untilDialog(page);
   const refusal = `Signature for work order ${order.id}: It is locked.`;
   await answer(
     page,

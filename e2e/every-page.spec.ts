@@ -7,7 +7,7 @@ import { formFor } from '../standin/data/workorders/work-order-forms.ts';
 import { configured } from '../standin/web.ts';
 import { expect, test } from './journey.ts';
 import { look, prepareToLook } from './look.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { EquipmentScreens } from './screens/equipment.ts';
 import { ImpairmentScreens } from './screens/impairments.ts';
 import { IncidentScreens } from './screens/incidents.ts';
@@ -399,7 +399,7 @@ test('tasks, messages, settings, and what the server has refused', async ({ page
   await screens.row(order).click();
   await page.clock.install();
   await screens.comment('Valve shut');
-  await untilTold(page);
+  await untilDialog(page);
   await look(page, order.building.name, 'refused');
   await page.context().setOffline(true);
   await answer(page, 'closed', 'Show');

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test';
 import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
@@ -88,7 +88,7 @@ test('who has closed records hears after an hour, once, for which photos they wa
   const dialog = page.getByRole('alertdialog');
   await expect(dialog).toHaveCount(0);
   await page.clock.fastForward('59:00');
-  await untilTold(page);
+  await untilDialog(page);
   await expect(dialog).toContainText(
     [
       `Not closed yet: work order ${order.id}. It waits for your photo “The new pipe”.`,

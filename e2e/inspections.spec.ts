@@ -9,7 +9,7 @@ import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkClock } from './screens/work-clock.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 
 const TECH = 'tech@example.com';
 
@@ -61,11 +61,11 @@ test('in a basement an inspection opens with all its sections, and work on it ar
   await photos.take('Leaking seal');
   await photos.save();
   await expect(screens.history).toContainText('Leaking seal');
-  expect(taken(organization, plant)).toEqual([]);
+  expect(accepted(organization, plant)).toEqual([]);
 
   await context.setOffline(false);
   await expect
-    .poll(() => taken(organization, plant))
+    .poll(() => accepted(organization, plant))
     .toEqual(['submitAddLabor', 'submitAddLabor', 'submitAddMaterial', 'AddDocument']);
   expect(plant).toMatchObject({
     timed: { recorded: 0.67, billable: 0.67 },

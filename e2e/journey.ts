@@ -2,7 +2,7 @@
 import { expect, test as base, type Page } from '@playwright/test';
 import { createOrganization, type OrganizationOptions } from '../standin/organization.ts';
 import { builtClient, openSite, type Client, type Site } from '../standin/web.ts';
-import { comeAtOnce } from './quick.ts';
+import { drawAtOnce } from './quick.ts';
 
 export { expect };
 
@@ -83,7 +83,7 @@ export const test = base.extend<Journey>({
     context.on('console', (message) => {
       if (message.type() === 'error') note(message.text());
     });
-    await comeAtOnce(context);
+    await drawAtOnce(context);
     await use(context);
     expect(errors, 'errors that the pages reported').toEqual([]);
   },

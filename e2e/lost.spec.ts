@@ -7,12 +7,12 @@ import { writeFileSync } from 'node:fs';
 import type { Page, TestInfo } from '@playwright/test';
 import { expect, test, type TestSite } from './journey.ts';
 import { Phone } from './phone.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { InspectionScreens } from './screens/inspections.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
-import { comments } from './taken.ts';
+import { comments } from './accepted.ts';
 import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
@@ -214,7 +214,7 @@ test('a refused inspection that is lost keeps nothing away that the office has f
     page: JSON.stringify({ success: false, message: ['It is locked.'] }),
   });
   await createInspection(page);
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, 'It is locked', 'Later');
   await phone.kill();
   phone.lose('isTold');

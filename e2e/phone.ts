@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type BrowserContext, type Page } from '@playwright/test';
 import { CAMERA, findChromium } from '../scripts/chromium.mjs';
-import { comeAtOnce } from './quick.ts';
+import { drawAtOnce } from './quick.ts';
 
 export class Phone {
   readonly #folder: string;
@@ -23,7 +23,7 @@ export class Phone {
       args: CAMERA,
       ...(this.#timezoneId && { timezoneId: this.#timezoneId }),
     });
-    await comeAtOnce(this.#browser);
+    await drawAtOnce(this.#browser);
     const page = this.#browser.pages()[0]!;
     await page.goto(address);
     return page;

@@ -9,7 +9,7 @@ import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { PMTaskScreens } from './screens/pm-tasks.ts';
 import { WorkClock } from './screens/work-clock.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 
 const TECH = 'tech@example.com';
 
@@ -58,11 +58,11 @@ test('a task done without a network arrives whole, and in its order', async ({
   await answer(page, 'You have an out of range meter reading.', 'OK');
   await expect(screens.rows.first()).toBeVisible();
   await expect(screens.row(task)).toHaveCount(0);
-  expect(taken(organization, task)).toEqual([]);
+  expect(accepted(organization, task)).toEqual([]);
 
   await context.setOffline(false);
   await expect
-    .poll(() => taken(organization, task))
+    .poll(() => accepted(organization, task))
     .toEqual([
       'submitSaveSteps',
       'submitSaveReadings',
@@ -108,7 +108,7 @@ test('where time is tracked, the clock opens the work and the way to its end', a
   await expect(screens.row(task)).toHaveCount(0);
   await context.setOffline(false);
   await expect
-    .poll(() => taken(organization, task))
+    .poll(() => accepted(organization, task))
     .toEqual(['submitSaveSteps', 'submitAddLabor', 'submitCommentandComplete']);
   const labor = organization.journal.find(({ fsbmt }) => fsbmt === 'submitAddLabor')!;
   expect(labor.parameters.get('timeTrackingOrigHrs')).toBe('0.67');

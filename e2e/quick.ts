@@ -6,7 +6,7 @@ import type { BrowserContext } from '@playwright/test';
 
 const AT_ONCE = '* { animation: none !important; content-visibility: visible !important; }';
 
-export async function comeAtOnce(context: BrowserContext): Promise<void> {
+export async function drawAtOnce(context: BrowserContext): Promise<void> {
   await context.addInitScript((rules) => {
     const style = new CSSStyleSheet();
     style.replaceSync(rules);

@@ -1,12 +1,12 @@
 /** What the server refuses stands where it was entered, so that its author can read it and enter it again. */
 import { expect, test } from './journey.ts';
 import { ChangePage } from './screens/change.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 import { underWay } from './under-way.ts';
 
 /** A no stays a no, however much a server adds to it. */
@@ -37,7 +37,7 @@ test('a refused person can be read, and entered again; a refused removal is seen
   await screens.tap('Add Person');
   await screens.fill({ NAME: 'Ann Lee', PHONE: '503555', NOTES: 'Saw it all.\nCall after 5.' });
   await screens.tap('Save');
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, /Person “Ann Lee” for incident “Vehicle Accident, .*”: It is locked/, 'Later');
 
   const refused = screens.involved('Persons').filter({ hasText: 'Refused' });
@@ -60,7 +60,7 @@ test('a refused person can be read, and entered again; a refused removal is seen
   organization.fail('deletePersons', LOCKED);
   await screens.tap('Delete Ann Lee');
   await answer(page, 'delete this', 'Yes');
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, 'Removed person “Ann Lee”', 'Later');
   await expect(screens.involved('Persons')).toHaveText([
     ...before,
@@ -85,7 +85,7 @@ test('refused hours stand on their day, marked, until others are taken', async (
   await expect(day).toContainText('0:00');
   await screen.hours('Regular').fill('7');
   await screen.tap('Save');
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, 'It is locked', 'Later');
   await expect(day).toContainText('7:00');
   await expect(screen.hours('Regular')).toHaveValue('');
@@ -120,18 +120,18 @@ test('hours and material that were entered anew are booked once, whatever is tap
   };
   await screens.openList('My Work Orders');
   await work();
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, `work order ${order.id} is open again`, 'Later');
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, `Material for work order ${order.id}`, 'Later');
-  expect(taken(organization, order)).toEqual([]);
+  expect(accepted(organization, order)).toEqual([]);
 
   for (const goOn of allow) goOn();
   await work();
   await answer(page, /Labor .*\nMaterial /, 'Go On');
   await expect.poll(() => order.status).toBe('Closed');
   const booked = ['submitAddLabor', 'submitAddMaterial', 'closeTask'];
-  expect(taken(organization, order)).toEqual(booked);
+  expect(accepted(organization, order)).toEqual(booked);
 
   await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'View Queue' }).click();
@@ -142,5 +142,5 @@ test('hours and material that were entered anew are booked once, whatever is tap
     const question = 'If you have entered this anew, it will be there twice.';
     await answer(page, `${what} for work order ${order.id}\n${question}`, 'Cancel');
   }
-  expect(taken(organization, order)).toEqual(booked);
+  expect(accepted(organization, order)).toEqual(booked);
 });

@@ -5,7 +5,7 @@ import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { ChangePage } from './screens/change.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TenantMessageScreens } from './screens/tenant-messages.ts';
 import { untilStored } from './stored.ts';
@@ -147,7 +147,7 @@ test('messages arrive in their order, though the photo of the first one is stuck
   await page.getByRole('button', { name: 'Send Broadcast Message' }).click();
   await screens.fill('Water is back');
   await screens.send();
-  await untilTold(page);
+  await untilDialog(page);
   await answer(
     page,
     /Not sent yet:\nNew message to tenants “Water is back”.*your message to tenants “Water is off”, whose photo takes long/s,
@@ -193,7 +193,7 @@ test('a message that is refused is named by its subject, and stays in sight with
     page: JSON.stringify({ success: false, message: ['The group is empty.'] }),
   });
   await screens.send();
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, 'New message to tenants “Elevators stop”: The group is empty.', 'Later');
   await expect(page.getByText('has been sent')).toHaveCount(0);
   await page.getByRole('button', { name: /“Elevators stop”.*Refused/s }).click();

@@ -4,11 +4,11 @@ import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { ChangePage } from './screens/change.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { holdStore } from './stored.ts';
-import { comments } from './taken.ts';
+import { comments } from './accepted.ts';
 import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
@@ -124,7 +124,7 @@ test('a change that the server refuses is told, kept, and can be sent once more'
     page: JSON.stringify({ success: false, message: ['The work order is locked.'] }),
   });
   await screens.comment('Valve is shut');
-  await untilTold(page);
+  await untilDialog(page);
   const words = `Comment “Valve is shut” for work order ${order.id}: The work order is locked.`;
   await answer(page, words, 'Later');
   await page.goBack();

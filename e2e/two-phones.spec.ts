@@ -4,7 +4,7 @@ import type { WorkOrder } from '../standin/data/records.ts';
 import { runUntil } from './clock.ts';
 import { expect, test, type TestSite } from './journey.ts';
 import { underWay } from './under-way.ts';
-import { comeAtOnce } from './quick.ts';
+import { drawAtOnce } from './quick.ts';
 import { AnsweringScreen } from './screens/answering.ts';
 import { answer } from './screens/dialog.ts';
 import { Inbox } from './screens/inbox.ts';
@@ -25,7 +25,7 @@ async function logIn(page: Page): Promise<void> {
 /** Logs the same user in on a phone and on a tablet. */
 async function onBoth(page: Page, browser: Browser, site: TestSite): Promise<Page> {
   const context = await browser.newContext({ baseURL: site.address });
-  await comeAtOnce(context);
+  await drawAtOnce(context);
   const tablet = await context.newPage();
   await Promise.all([page, tablet].map(logIn));
   return tablet;

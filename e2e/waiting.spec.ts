@@ -3,12 +3,12 @@ import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { runUntil } from './clock.ts';
 import { expect, test } from './journey.ts';
-import { answer, untilTold } from './screens/dialog.ts';
+import { answer, untilDialog } from './screens/dialog.ts';
 import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 import { PhotoScreens } from './screens/photos.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
-import { comments } from './taken.ts';
+import { comments } from './accepted.ts';
 import { allUnderWay } from './under-way.ts';
 
 const TECH = 'tech@example.com';
@@ -132,7 +132,7 @@ test('a photo that is never answered holds up nothing: not now, not after a rest
   await site.start();
   await new LoginScreen(page).logIn('manager@example.com');
   await expect.poll(() => comments(organization).at(-1)).toBe('left behind');
-  await untilTold(page);
+  await untilDialog(page);
   await answer(page, `Please go online or log in as ${TECH}`);
   expect(organization.journal.filter(({ name }) => name === 'logout')).toEqual([]);
 });

@@ -7,7 +7,7 @@ import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 import { stored } from './stored.ts';
-import { taken } from './taken.ts';
+import { accepted } from './accepted.ts';
 
 const TECH = 'tech@example.com';
 
@@ -54,12 +54,12 @@ test('work done in a basement, over a dead phone, reaches the server step by ste
   await expect(screens.history).toContainText('Put task on hold pending');
   await screens.resolveHold();
   await expect(screens.summary).not.toContainText('On Hold');
-  expect(taken(organization, order)).toEqual([]);
+  expect(accepted(organization, order)).toEqual([]);
 
   await site.start();
   await screens.back();
   await expect
-    .poll(() => taken(organization, order))
+    .poll(() => accepted(organization, order))
     .toEqual([
       'acknowledgeTask',
       'submitArrival',
@@ -186,7 +186,7 @@ test('a load that runs while changes wait takes none of them back', async ({ pag
   await screens.row(order).click();
   await screens.back();
   await expect(screens.row(order)).not.toContainText('Waiting to be sent');
-  expect(taken(organization, order)).toEqual(['acknowledgeTask']);
+  expect(accepted(organization, order)).toEqual(['acknowledgeTask']);
 });
 
 test('a day on demand: nothing moves until the user says so', async ({ page, site }) => {
@@ -201,7 +201,7 @@ test('a day on demand: nothing moves until the user says so', async ({ page, sit
   await screens.comment('Parts ordered');
   await screens.back();
   await expect(screens.row(order!)).toContainText('Waiting to be sent');
-  expect(taken(organization, order!)).toEqual([]);
+  expect(accepted(organization, order!)).toEqual([]);
 
   const refresh = page.getByRole('dialog').getByRole('button', { name: 'Refresh' });
   // The office changes both; the client hears of it a minute later and asks.
@@ -227,7 +227,7 @@ test('a day on demand: nothing moves until the user says so', async ({ page, sit
   await refresh.click();
   await answer(page, `Cannot access Work Order ${other!.id}.`);
   await expect(screens.summary).toContainText(other!.issueType.name);
-  expect(taken(organization, order!)).toEqual(['submitComment']);
+  expect(accepted(organization, order!)).toEqual(['submitComment']);
   broken();
   await screens.back();
 

@@ -14,6 +14,6 @@ export async function answer(page: Page, text: string | RegExp, button = 'OK'): 
 }
 
 /** Moves the phone's installed clock on until a dialog appears. */
-export function untilTold(page: Page): Promise<void> {
+export function untilDialog(page: Page): Promise<void> {
   return runUntil(page, () => expect(page.getByRole('alertdialog')).toBeVisible({ timeout: 1000 }));
 }

@@ -5,7 +5,7 @@ const changes = ({ journal }: Organization) =>
   journal.filter(({ fsbmt, outcome }) => fsbmt && outcome === 'applied');
 
 /** The `fsbmt` of each change: of all, or of one record. */
-export const taken = (organization: Organization, record?: { readonly id: number }): string[] =>
+export const accepted = (organization: Organization, record?: { readonly id: number }): string[] =>
   changes(organization)
     .filter(({ parameters }) => !record || parameters.get('sr') === String(record.id))
     .map(({ fsbmt }) => fsbmt);
