@@ -14,6 +14,7 @@ import { singleFlight } from '../core/single-flight.ts';
 import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
+import { onReturn } from '../kit/return.ts';
 import { sayReason, sayRefusal, sayWhat } from '../kit/say-change.ts';
 
 const SHOW = 2;
@@ -81,7 +82,7 @@ export function tellRefusals(signal: AbortSignal): void {
     if (type === 'declined') void tellServerDeclines();
     if (type === 'sent') knowsServerDeclines = false;
   }, signal);
-  document.addEventListener('visibilitychange', () => void tellNew(), { signal });
+  onReturn(() => void tellNew(), signal);
   signal.addEventListener('abort', () => {
     clearTimeout(timer);
     readReasons.clear();
