@@ -137,14 +137,14 @@ export const BETWEEN_LOGINS = 3 * CONST.ONE_MINUTE;
 let revived = 0;
 
 /** Logs the user in again if the session has ended. */
-export async function reviveSession(): Promise<'lives' | 'renewed' | 'out of order'> {
+export async function reviveSession(): Promise<'lives' | 'renewed' | 'server down'> {
   const { QTOK } = getPMO();
   const verdict = await probeServer();
   if (verdict === 'accepted') return 'lives';
-  if (verdict !== 'rejected' && verdict !== 'dead session') return 'out of order';
+  if (verdict !== 'rejected' && verdict !== 'dead session') return 'server down';
   // Another caller may have renewed it meanwhile.
   if (getPMO().QTOK === QTOK) {
-    if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'out of order';
+    if (verdict === 'dead session' && isRecent(revived, BETWEEN_LOGINS)) return 'server down';
     setAccepted(false);
   }
   await authorize(true);

@@ -94,11 +94,12 @@ export async function enqueue(
       const kept: Earlier[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
-        const others = dependenciesOf(write, [...waiting, ...kept]);
-        const dependencies = others.map(({ number }) => number);
+        const earlier = [...waiting, ...kept];
+        const needed = dependenciesOf(write, earlier);
+        const dependencies = needed.map(({ number }) => number);
         const { keepsOrder = false } = row;
-        const ahead = [...waiting, ...kept].filter((one) => keepsOrder && one.keepsOrder);
-        const waitsForPhoto = [...others, ...ahead].some((one) => photoOf(one.write));
+        const ahead = earlier.filter((one) => keepsOrder && one.keepsOrder);
+        const waitsForPhoto = [...needed, ...ahead].some((one) => photoOf(one.write));
         const call: Call = {
           ...row,
           ...(dependencies.length > 0 && { after: dependencies }),
@@ -158,6 +159,7 @@ export async function forgetOldChanges(): Promise<void> {
   });
 }
 
+/** Whose calls are sent, and which of them later than their turn. */
 export interface QueueView {
   /** Whose calls. */
   readonly owner: string;
@@ -202,8 +204,8 @@ interface Removed {
   readonly removed: boolean;
   /** The call to send next. */
   readonly next: QueuedCall | undefined;
-  /** Whether anything but photos is left. */
-  readonly isOwing: boolean;
+  /** Nothing but photos is left. */
+  readonly isDrained: boolean;
   /** Whether any of the user's calls were refused. */
   readonly hasRefused: boolean;
 }
@@ -212,7 +214,7 @@ interface Removed {
 export async function dequeue(view: QueueView, number: number): Promise<Removed> {
   const { owner } = view;
   unskipCall(number);
-  const [removed, , next, owed, refused] = await transact(
+  const [removed, , next, changes, refused] = await transact(
     ['calls', 'refused'],
     'readwrite',
     (transaction) => {
@@ -232,7 +234,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
   return {
     removed: removed !== undefined,
     next: await unsealFound(view, next),
-    isOwing: owed.some(isNotSkipped),
+    isDrained: !changes.some(isNotSkipped),
     hasRefused: refused !== undefined,
   };
 }
@@ -250,7 +252,8 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   transaction: Transaction<N | 'calls', M>,
   { owner, skipped, photosLast }: QueueView,
 ): Promise<Found> {
-  const ahead = new Set<number>();
+  /** Calls that others may overtake. */
+  const postponed = new Set<number>();
   let photo: Found;
   let latePhoto: Found;
   let isMessageAhead = false;
@@ -259,15 +262,15 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
     const { primaryKey: number, value: call } = cursor;
     if (!isNotSkipped(number)) continue;
     const isLast = isLate(number, call);
-    const isPutBack = isLast || (photosLast && call.photo === 1);
+    const isPostponed = isLast || (photosLast && call.photo === 1);
     const mustWait =
-      call.after?.some((one) => ahead.has(one)) || (isMessageAhead && isInOrder(call));
+      call.after?.some((one) => postponed.has(one)) || (isMessageAhead && isInOrder(call));
     isMessageAhead ||= isInOrder(call);
-    if (isPutBack || skipped.has(number)) ahead.add(number);
+    if (isPostponed || skipped.has(number)) postponed.add(number);
     if (mustWait || skipped.has(number)) continue;
     if (isLast) latePhoto ??= [number, call];
-    else if (isPutBack) photo ??= [number, call];
-    else if (call.bucket !== 'logout' || ahead.size === 0) return [number, call];
+    else if (isPostponed) photo ??= [number, call];
+    else if (call.bucket !== 'logout' || postponed.size === 0) return [number, call];
   }
   return photo ?? latePhoto;
 }
@@ -275,8 +278,8 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
 async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | undefined> {
   const next = found && (await unseal(...found));
   // A closing that an older version has queued doesn't list its photos, so all earlier ones go first.
-  const isOlderEnd = closesRecord(next?.write) && !next?.write?.dependsOn;
-  return isOlderEnd && view.photosLast ? nextCall({ ...view, photosLast: false }) : next;
+  const isOlderClosing = closesRecord(next?.write) && !next?.write?.dependsOn;
+  return isOlderClosing && view.photosLast ? nextCall({ ...view, photosLast: false }) : next;
 }
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {

@@ -92,16 +92,16 @@ function withChange(
   if (!target) return without(left, (one) => one === key);
   if (!Object.keys({ ...base, ...target }).some(isChangedByUser)) return left;
 
-  const last = left[key]?.write;
-  const wasSent = (name: string) => name in { ...last?.base, ...last?.reapply };
+  const remembered = left[key]?.write;
+  const wasSent = (name: string) => name in { ...remembered?.base, ...remembered?.reapply };
   const isOlder = (name: string) => !isChangedByUser(name) && wasSent(name);
-  const names = Object.keys({ ...last?.base, ...last?.reapply, ...base, ...target });
+  const names = Object.keys({ ...remembered?.base, ...remembered?.reapply, ...base, ...target });
   const others = Object.entries(parameters).filter(([name]) => !names.includes(name));
   const toReapply: QueuedWrite = {
     ...write,
     parameters: Object.fromEntries(others),
-    base: pick(names, (name) => (isOlder(name) ? last?.base : base)?.[name]),
-    reapply: pick(names, (name) => (isOlder(name) ? last?.reapply : target)?.[name]),
+    base: pick(names, (name) => (isOlder(name) ? remembered?.base : base)?.[name]),
+    reapply: pick(names, (name) => (isOlder(name) ? remembered?.reapply : target)?.[name]),
   };
   return { ...left, [key]: { write: toReapply, at: Date.now() } };
 }

@@ -38,14 +38,14 @@ export function resetQueueTime(): void {
   queueTime = 0;
 }
 
-/** `isAsKnown` sends the call without a rebase, with the values that this phone has. */
+/** `skipsRebase` sends the values of the record as this phone has them. */
 export async function attempt(
   context: SendContext,
   call: QueuedCall,
-  isAsKnown = false,
+  skipsRebase = false,
 ): Promise<Answer> {
   try {
-    return await send(context, call, isAsKnown);
+    return await send(context, call, skipsRebase);
   } catch (error) {
     // A full disk or a user who leaves stops all calls: that is no failed try of this one.
     const concernsAll =
@@ -57,11 +57,11 @@ export async function attempt(
       reply: '',
       failure: new RequestFailure('refused', 0, { cause: error }),
     };
-    return isAsKnown ? trouble : { ...trouble, isNotSent: true };
+    return skipsRebase ? trouble : { ...trouble, isNotSent: true };
   }
 }
 
-async function send(context: SendContext, call: QueuedCall, isAsKnown: boolean): Promise<Answer> {
+async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean): Promise<Answer> {
   const { number } = call;
   const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
@@ -73,22 +73,22 @@ async function send(context: SendContext, call: QueuedCall, isAsKnown: boolean):
   const hopeless = abortWhenHopeless(context.signal);
   const photo = photoOf(write) ? watchPhoto(context, call) : undefined;
   try {
-    const rebase = isAsKnown ? undefined : await prepareRebase(write);
+    const rebase = skipsRebase ? undefined : await prepareRebase(write);
     const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
     if (serverRecord && serverRecord.verdict !== 'accepted')
       return { ...serverRecord, isNotSent: true };
     // Another user may have come in while it was read.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const rebased = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : write;
-    if (!rebased || (rebased.reapply && isAsKnown)) return answered('');
+    if (!rebased || (rebased.reapply && skipsRebase)) return answered('');
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const request = { ...toRequest(rebased, stampsOf(number, write), content), ...photo?.props };
     const answer = asAccepted(write, await ask(request, hopeless.signal, Infinity, photo?.signal));
     // The server answers some calls with an empty text, but so does a broken one to everything.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
-    const isTaken = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
-    if (!isTaken) return answer;
+    const isAccepted = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
+    if (!isAccepted) return answer;
     // The changes of another user are not remembered for this one.
     if (isCurrentSession(context)) await rememberAccepted(rebased, write).catch(logError);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
@@ -109,10 +109,10 @@ async function ask(
   request: RequestProps,
   signal: AbortSignal,
   longestNo?: number,
-  hopeless = signal,
+  photoSignal = signal,
 ): Promise<Answer> {
   try {
-    const reply = await makeDirectRequest(request, AbortSignal.any([signal, hopeless]));
+    const reply = await makeDirectRequest(request, AbortSignal.any([signal, photoSignal]));
     return answered(reply, judge(reply, longestNo));
   } catch (error) {
     signal.throwIfAborted();
@@ -123,8 +123,8 @@ async function ask(
 
 /** A log-out isn't retried: any answer will do. */
 function asAccepted({ module_name }: QueuedWrite, answer: Answer): Answer {
-  const isOver = module_name === 'logout' && answer.verdict !== 'no network';
-  return isOver ? { ...answer, verdict: 'accepted' } : answer;
+  const isLogOutDone = module_name === 'logout' && answer.verdict !== 'no network';
+  return isLogOutDone ? { ...answer, verdict: 'accepted' } : answer;
 }
 
 /** Seconds since the user's action, without those spent sending; 0 if unknown. */

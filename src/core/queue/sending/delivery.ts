@@ -57,7 +57,7 @@ export async function deliver(
   context: SendContext,
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
-  const refused = await refusedBefore(context, call);
+  const refused = await findRefusedDependency(context, call);
   if (refused) {
     const { reply = '', status } = refused;
     // The user has seen that the record was refused. That it isn't closed either is worth a word of its own.
@@ -67,10 +67,10 @@ export async function deliver(
   return settle(context, call, await attempt(context, call));
 }
 
-function settle(context: SendContext, call: QueuedCall, answer: Answer, isOnlyOne = false) {
+function settle(context: SendContext, call: QueuedCall, answer: Answer, areOthersAnswered = false) {
   return answer.verdict === 'accepted'
     ? removeAccepted(context, call)
-    : judgeFailure(context, call, answer, isOnlyOne);
+    : judgeFailure(context, call, answer, areOthersAnswered);
 }
 
 async function removeAccepted(
@@ -78,11 +78,11 @@ async function removeAccepted(
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
   const { owner } = context;
-  const { removed, next, isOwing, hasRefused } = await dequeue(context, call.number);
+  const { removed, next, isDrained, hasRefused } = await dequeue(context, call.number);
   acceptedCount += 1;
   if (hasRefused) await markSuperseded(owner, call);
   if (removed) emitWriteEvent('sent', call);
-  if (removed && !isOwing) emitQueueEvent({ type: 'drained' });
+  if (removed && isDrained) emitQueueEvent({ type: 'drained' });
   return next;
 }
 
@@ -90,33 +90,33 @@ async function judgeFailure(
   context: SendContext,
   call: QueuedCall,
   { verdict, reply, failure, isNotSent }: Answer,
-  isOnlyOne: boolean,
+  areOthersAnswered: boolean,
 ): Promise<QueuedCall | undefined> {
   if (verdict === 'lost') return refuse(context, call, { isLost: true });
   if (!isNotSent) last = { number: call.number, reply };
   const isPhoto = photoOf(call.write) !== undefined;
   if (isPhoto && failure.reason === 'timeout') return skipPhoto(context, call, failure);
-  const isMeant = await isServerWorking();
+  const isWorking = await isServerWorking();
   context.signal.throwIfAborted();
-  if (!isMeant) throw failure;
+  if (!isWorking) throw failure;
   // The network may only be too weak for a photo.
   if (isPhoto && verdict === 'no network') return skipPhoto(context, call, failure);
 
-  const isNo = verdict === 'rejected';
-  const tries = await countTry(call.number, isNotSent ? 'reads' : isNo ? 'noes' : 'troubles');
+  const isRejected = verdict === 'rejected';
+  const tries = await countTry(call.number, isNotSent ? 'reads' : isRejected ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
   if (!tries) return nextCall(context);
   // The session may have ended; it is renewed by now.
-  if (tries.count === 1 && (isNo || verdict === 'dead session')) return call;
+  if (tries.count === 1 && (isRejected || verdict === 'dead session')) return call;
   if (!isRetryLimitReached(tries)) {
     if (isPhoto) return skipPhoto(context, call, failure);
     throw failure;
   }
-  if (isNotSent) return settle(context, call, await attempt(context, call, true), isOnlyOne);
+  if (isNotSent) return settle(context, call, await attempt(context, call, true), areOthersAnswered);
 
   const { status } = failure;
-  const areOthersTaken = acceptedCount > (acceptedBefore.get(call.number) ?? acceptedCount);
-  if (isNo || isOnlyOne || areOthersTaken) {
+  const areOthersAccepted = acceptedCount > (acceptedBefore.get(call.number) ?? acceptedCount);
+  if (isRejected || areOthersAnswered || areOthersAccepted) {
     return refuse(context, call, reply ? { reply } : { status });
   }
   const probe = await sendProbe(context, call);
@@ -172,7 +172,7 @@ async function sendProbe(
 }
 
 /** The refusal of a call that this one depends on. */
-async function refusedBefore(
+async function findRefusedDependency(
   { owner }: SendContext,
   { write, dependencies }: QueuedCall,
 ): Promise<Refusal | undefined> {

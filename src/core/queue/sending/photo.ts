@@ -30,28 +30,28 @@ export function watchPhoto(view: QueueView, { number, write, isLate }: QueuedCal
   // A late photo gives way sooner.
   const patience = isLate ? CONST.FIVE_SECONDS : LONG;
   const others: QueueView = { ...view, skipped: new Map([...view.skipped, [number, undefined]]) };
-  let isStill = false;
+  let isStalled = false;
   let timer: ReturnType<typeof setTimeout>;
   const onProgress = () => {
-    isStill = false;
+    isStalled = false;
     clearTimeout(timer);
     timer = setTimeout(() => {
-      isStill = true;
-      void giveWay();
+      isStalled = true;
+      void abortForOthers();
     }, patience);
   };
-  const giveWay = async () => {
+  const abortForOthers = async () => {
     const next = await nextCall(others);
-    if (isStill && next && !next.isLate) hopeless.abort(new RequestFailure('timeout'));
+    if (isStalled && next && !next.isLate) hopeless.abort(new RequestFailure('timeout'));
   };
-  const takesLong = async () => {
+  const markSlow = async () => {
     if (!isLate) await putLast(number);
     emitQueueEvent({ type: 'slow' });
   };
-  const late = setTimeout(() => void takesLong(), isLate ? 0 : LONG);
-  onQueue((news) => {
-    if (news.type === 'kept' && isStill) void giveWay();
-    const isDeleted = news.type === 'deleted' && news.photo === photoOf(write);
+  const late = setTimeout(() => void markSlow(), isLate ? 0 : LONG);
+  onQueue((event) => {
+    if (event.type === 'kept' && isStalled) void abortForOthers();
+    const isDeleted = event.type === 'deleted' && event.photo === photoOf(write);
     if (isDeleted) hopeless.abort(new RequestFailure('timeout'));
   }, done.signal);
   onProgress();

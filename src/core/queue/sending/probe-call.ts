@@ -22,14 +22,14 @@ export async function pickProbeCall(
   const dependents = new Set(withDependents(calls, call));
   const refused = await refusedPlaceholders(owner);
   const waiting = new Set(calls.map(({ number }) => number));
-  const begun = new Set<string>();
+  const recordsSeen = new Set<string>();
   const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
   const candidates = inSendOrder(calls).filter((one) => {
     // The log-out must stay the last call.
     if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
     if (one.keepsOrder && one !== nextInOrder) return false;
-    const isFirst = !begun.has(recordOf(one));
-    begun.add(recordOf(one));
+    const isFirst = !recordsSeen.has(recordOf(one));
+    recordsSeen.add(recordOf(one));
     const canGoAlone =
       (isFirst || onlyAdds(one.write)) && !one.dependencies.some((it) => waiting.has(it));
     return (
