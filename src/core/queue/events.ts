@@ -6,18 +6,18 @@ import { photoOf, type Outline, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
   /** Calls were stored; with `isAgain`, refused ones that the user sends again. */
-  | { readonly type: 'kept'; readonly isAgain?: boolean }
+  | { readonly type: 'enqueued'; readonly isAgain?: boolean }
   /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';
       /** The store key of the record that it changes. */
-      readonly about: string | undefined;
+      readonly recordKey: string | undefined;
       /** The address on this device of its photo. */
       readonly photo: string | undefined;
       /** The placeholder id of the record that it creates. */
       readonly creates?: string | undefined;
       /** The store keys of records that refer to the created one. */
-      readonly namedIn?: readonly string[] | undefined;
+      readonly referencedBy?: readonly string[] | undefined;
       /** It moves the record into the user's lists, or out of them. */
       readonly moves?: true;
     }
@@ -52,10 +52,10 @@ export function emitWriteEvent(
   const photo = photoOf(write);
   emitQueueEvent({
     type,
-    about: recordKey,
+    recordKey,
     photo,
     creates,
-    namedIn: referencedBy,
+    referencedBy,
     ...(movesRecord(write) && { moves: true }),
   });
 }

@@ -54,15 +54,15 @@ export async function makeCall(
   ops: StoreOps = [],
 ): Promise<void> {
   const user = currentUser();
-  const kept = previous.then(() => enqueue(user, [writes].flat(), ops));
-  previous = kept.catch(() => {});
-  await kept;
+  const enqueued = previous.then(() => enqueue(user, [writes].flat(), ops));
+  previous = enqueued.catch(() => {});
+  await enqueued;
   for (const { deletes } of [writes].flat()) if (deletes) await deleteRefusedCreation(deletes);
-  sendKept();
+  sendEnqueued();
 }
 
-function sendKept(isAgain = false): void {
-  emitQueueEvent({ type: 'kept', isAgain });
+function sendEnqueued(isAgain = false): void {
+  emitQueueEvent({ type: 'enqueued', isAgain });
   sendNow();
 }
 
@@ -130,7 +130,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
     ({ dependencies }) => !left.some(({ number }) => dependencies.includes(number)),
   );
   await requeue(ready.map(({ number }) => number));
-  sendKept(true);
+  sendEnqueued(true);
 }
 
 /**
