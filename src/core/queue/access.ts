@@ -132,7 +132,7 @@ export async function sessionLives(): Promise<boolean> {
   return (await probeServer()) === 'accepted';
 }
 
-/** A server may not know the session that its own log-in has just opened: so long until the next log-in. */
+/** At least so long between two log-ins, should a server not know the session that it has just opened. */
 export const BETWEEN_LOGINS = 3 * CONST.ONE_MINUTE;
 let revived = 0;
 

@@ -220,7 +220,7 @@ export async function withRefusedBase(
   return { ...write, base };
 }
 
-/** Marks the older refused calls that this accepted one has overtaken, and the parts that it has overwritten. */
+/** Marks older refused calls that this accepted one has overtaken, and the parts that it has overwritten. */
 export async function markSuperseded(
   owner: string,
   { number, write, keepsOrder }: QueuedCall,
@@ -237,14 +237,14 @@ export async function markSuperseded(
   }
 }
 
-function supersededBy(parts: readonly string[], { write }: QueuedCall, isPerhaps = false) {
+function supersededBy(parts: readonly string[], { write }: QueuedCall, mayBeSuperseded = false) {
   const isAll =
     parts.includes(CLOSE) ||
     (write ? touchedParts(write).every((part) => parts.includes(part)) : false);
   const isSuperseded = parts.length > 0 && isAll;
   return {
     isSuperseded,
-    isPartlySuperseded: !isSuperseded && (parts.length > 0 || isPerhaps),
+    isPartlySuperseded: !isSuperseded && (parts.length > 0 || mayBeSuperseded),
     overwritten: parts,
   };
 }

@@ -141,7 +141,7 @@ function dependenciesOf(write: QueuedWrite, earlier: readonly Earlier[]): readon
   return earlier.filter(({ number }) => numbers.has(number));
 }
 
-/** In calls: more than anybody makes while one read lasts. */
+/** A number of calls: nobody makes that many while one read is under way. */
 const LONG_AGO = 1000;
 
 /** Forgets which values were changed by calls of long ago: no read that is under way can be older. */

@@ -44,17 +44,17 @@ const PAUSE = 20 * CONST.SECOND;
 /** When a call was last accepted, whether its change is remembered or not; `key` stands for the user. */
 let last = { key: '', at: 0 };
 
-/** Empty after such a pause. */
-function untilPause(all: All): All {
+/** All of them, or none after such a pause. */
+function stillRemembered(all: All): All {
   const times = Object.values(all).map(({ at }) => at);
   if (times.length === 0) return all;
   const lastSent = Math.max(last.key === stored.key ? last.at : 0, ...times);
   return isRecent(lastSent, PAUSE) ? all : {};
 }
 
-export const acceptedChanges = async () => Object.values(untilPause(await stored.read()));
+export const acceptedChanges = async () => Object.values(stillRemembered(await stored.read()));
 
-/** The step that forgets it, unless the user has changed the same again since. */
+/** The store operation that forgets a change, unless a newer one of the same parts was accepted since. */
 export const forgetAccepted = ({ write, at }: AcceptedChange) =>
   stored.updateOp((all) => without(all, (key, one) => key === keyOf(write) && one.at === at));
 
@@ -62,7 +62,7 @@ export const forgetAccepted = ({ write, at }: AcceptedChange) =>
 export async function rememberAccepted(sent: QueuedWrite, made: QueuedWrite): Promise<void> {
   // If the server had the same value already, the rebased call doesn't show it as changed.
   const isChangedByUser = (name: string) => [sent, made].some((write) => changes(write, name));
-  const update = (accepted: All) => withChange(untilPause(accepted), sent, isChangedByUser);
+  const update = (accepted: All) => withChange(stillRemembered(accepted), sent, isChangedByUser);
   const all = await stored.read();
   if (update(all) !== all) await tryStore(stored.update(update));
   last = { key: stored.key, at: Date.now() };
@@ -78,6 +78,10 @@ function without(accepted: All, isGone: (key: string, one: AcceptedChange) => bo
   return left.length === Object.keys(accepted).length ? accepted : Object.fromEntries(left);
 }
 
+/**
+ * Adds an accepted change to the remembered ones. If one of the same parts is among them, both are merged:
+ * values that only the earlier one has changed stay as they are there. A closing removes all of its record.
+ */
 function withChange(
   accepted: All,
   sent: QueuedWrite,

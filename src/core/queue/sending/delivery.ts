@@ -5,7 +5,7 @@
  *     sent
  *     ├─ accepted ─────────────────────────▶ removed; the next call is sent
  *     ├─ a photo makes no progress ────────▶ skipped: it is sent last from now on, and backs off
- *     └─ any other answer, or none; a probe then shows whether the server works
+ *     └─ any other answer, or none; a plain read then shows whether the server works
  *        ├─ it doesn't ────────────────────▶ all calls wait
  *        ├─ it does, but a photo gets no answer ─▶ skipped
  *        └─ it does: a failed try of this call

@@ -22,7 +22,7 @@ import { checkGate } from './gate.ts';
 const SLICE = 2 * CONST.SECOND;
 
 /** Ends when its user leaves. */
-let running: { readonly done: Promise<void>; readonly over: AbortSignal } | undefined;
+let running: { readonly done: Promise<void>; readonly signal: AbortSignal } | undefined;
 let asked = false;
 let nextTry: ReturnType<typeof setTimeout> | undefined;
 let lastTrouble = '';
@@ -36,8 +36,8 @@ export function getLastTrouble(): string {
 export function drain(): Promise<void> {
   asked = true;
   const signal = queueUserSignal();
-  if (!running || running.over.aborted) {
-    running = { over: signal, done: Promise.race([run(signal), ended(signal)]) };
+  if (!running || running.signal.aborted) {
+    running = { signal, done: Promise.race([run(signal), ended(signal)]) };
   }
   return running.done;
 }
@@ -53,7 +53,7 @@ async function run(signal: AbortSignal): Promise<void> {
       await sendAll(skipped);
     }
   } finally {
-    if (running?.over === signal) running = undefined;
+    if (running?.signal === signal) running = undefined;
   }
 }
 

@@ -54,7 +54,7 @@ interface RebaseRequest {
 }
 
 /** One reply serves all calls of one tap that read the same, such as those for the days of a week. */
-let last = { tap: 0, address: '', about: '', at: 0, reply: '' };
+let last = { tap: 0, address: '', recordKey: '', at: 0, reply: '' };
 
 /** Undefined for a call that sends only what the user has changed. */
 export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest | undefined> {
@@ -68,28 +68,30 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
   const isKnown =
     last.tap === timeOf(write) &&
     last.address === request.url &&
-    last.about.startsWith(`${kind}_${user}_`) &&
+    last.recordKey.startsWith(`${kind}_${user}_`) &&
     // The record itself has changed since, by the call before this one.
-    last.about !== recordKey &&
+    last.recordKey !== recordKey &&
     isRecent(last.at, CONST.HALF_MINUTE);
   return {
     request,
     ...(isKnown && { known: { verdict: 'accepted', reply: last.reply } }),
     async complete(reply) {
-      const sent = record(parse(reply));
+      const fields = record(parse(reply));
       if (!isKnown) {
         last = {
           tap: timeOf(write),
           address: request.url,
-          about: recordKey,
+          recordKey,
           at: Date.now(),
           reply,
         };
-        await onServerRecord?.(sent, base, parameters);
+        await onServerRecord?.(fields, base, parameters);
       }
-      const server = parametersFrom(sent, id, parameters);
+      const server = parametersFrom(fields, id, parameters);
       if (write.reapply)
-        return server && !rebaser.isClosed?.(sent, id) ? repair(write, rebaser, server) : undefined;
+        return server && !rebaser.isClosed?.(fields, id)
+          ? repair(write, rebaser, server)
+          : undefined;
       if (!server) return write;
       const merged = merge(server, base, parameters);
       const mergedTarget = target && merge(server, base, target);
@@ -105,8 +107,8 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
   };
 }
 
-const withoutCompareOnly = (told: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
-  Object.fromEntries(Object.entries(told).filter(([name]) => !compareOnly.includes(name)));
+const withoutCompareOnly = (parameters: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
+  Object.fromEntries(Object.entries(parameters).filter(([name]) => !compareOnly.includes(name)));
 
 /**
  * Repairs a lost update: sends the user's values again where the server has the old ones back. Undefined if
