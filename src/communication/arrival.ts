@@ -31,7 +31,7 @@ const SHOW = 2;
 export function followMessages(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   onQueue((event) => {
-    if (event.type === 'sent') sayThatItIsSent(event.recordKey);
+    if (event.type === 'sent') sayThatItIsSent(event.about);
     if (!isSending(event)) return;
     timer ??= setTimeout(() => {
       timer = undefined;
@@ -49,7 +49,7 @@ function sayThatItIsSent(name = ''): void {
 const isSending = (event: QueueEvent): boolean =>
   event.type === 'slow' ||
   (event.type === 'stopped' && event.reason !== 'held') ||
-  (event.type === 'enqueued' && getPMO().syncMode === 'AUTO');
+  (event.type === 'kept' && getPMO().syncMode === 'AUTO');
 
 /** Messages whose author has read that they wait for the photo of an earlier one. */
 const seen = new Set<string>();

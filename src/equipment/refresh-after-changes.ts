@@ -14,7 +14,7 @@ export function refreshAfterChanges(): void {
   const due = new Set<string>();
 
   onQueue((event) => {
-    const about = ('recordKey' in event && event.recordKey) || '';
+    const about = ('about' in event && event.about) || '';
     const isMachine = about.startsWith('equipment_');
     if (isMachine) due.add(about);
     if ((isMachine || about.startsWith('code_')) && event.type !== 'sent') due.add(CODES);

@@ -20,12 +20,12 @@ export async function rollBackMoves(signal: AbortSignal): Promise<void> {
   const due = new Set<string>();
 
   onQueue((event) => {
-    if ('moves' in event && event.recordKey) {
-      if (event.type !== 'sent') unmoved.add(event.recordKey);
-      if (unmoved.has(event.recordKey)) due.add(event.recordKey);
+    if ('moves' in event && event.about) {
+      if (event.type !== 'sent') unmoved.add(event.about);
+      if (unmoved.has(event.about)) due.add(event.about);
     }
     // The stored record still has the change that the user has deleted from the queue.
-    if (event.type === 'deleted' && event.recordKey && !event.creates) due.add(event.recordKey);
+    if (event.type === 'deleted' && event.about && !event.creates) due.add(event.about);
     if (event.type === 'drained') void readDue();
   }, signal);
   onOnline((online) => {

@@ -40,7 +40,7 @@ export function renewTimeCard(): Promise<void> {
  */
 export function refreshAfterDelete(): void {
   onQueue((event) => {
-    if (event.type !== 'deleted' || !event.recordKey?.startsWith(keyOf(''))) return;
+    if (event.type !== 'deleted' || !event.about?.startsWith(keyOf(''))) return;
     void quietly(renewList(timeCard.key, loadTCards, { isAskedFor: true }));
   });
 }

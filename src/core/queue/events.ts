@@ -6,18 +6,18 @@ import { photoOf, type Outline, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
   /** Calls were stored; with `isAgain`, refused ones that the user sends again. */
-  | { readonly type: 'enqueued'; readonly isAgain?: boolean }
+  | { readonly type: 'kept'; readonly isAgain?: boolean }
   /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';
       /** The store key of the record that it changes. */
-      readonly recordKey: string | undefined;
+      readonly about: string | undefined;
       /** The address on this device of its photo. */
       readonly photo: string | undefined;
       /** The placeholder id of the record that it creates. */
       readonly creates?: string | undefined;
       /** The store keys of records that refer to the created one. */
-      readonly referencedBy?: readonly string[] | undefined;
+      readonly namedIn?: readonly string[] | undefined;
       /** It moves the record into the user's lists, or out of them. */
       readonly moves?: true;
     }
@@ -52,10 +52,10 @@ export function emitWriteEvent(
   const photo = photoOf(write);
   emitQueueEvent({
     type,
-    recordKey,
+    about: recordKey,
     photo,
     creates,
-    referencedBy,
+    namedIn: referencedBy,
     ...(movesRecord(write) && { moves: true }),
   });
 }

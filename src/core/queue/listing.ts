@@ -58,10 +58,10 @@ export interface RefusedChange extends RefusedCallInfo {
  */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
-  const dependencyOf = dependencyIn(waiting);
+  const follows = dependencyIn(waiting);
   return inSendOrder(waiting).map((call, index) => ({
     ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
-    ...dependencyOf(call),
+    ...follows(call),
   }));
 }
 
@@ -112,10 +112,10 @@ export async function markRefusalsSeen(calls: readonly RefusedCallInfo[]): Promi
 }
 
 function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
-  const dependencyOf = dependencyIn(refused);
+  const follows = dependencyIn(refused);
   return refused.map((call) => ({
     ...describe(call, 'Refused', call.reply),
-    ...dependencyOf(call),
+    ...follows(call),
     ...(call.status !== undefined && { status: call.status }),
     isLost: call.isLost ?? false,
     isSuperseded: call.isSuperseded,
@@ -126,17 +126,17 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
 
 /** Returns a function that finds the call on which another one depends. */
 function dependencyIn(calls: readonly QueuedCall[]) {
-  const dependencyOf = new Map<number, number>();
-  const needed = new Set(calls.flatMap(({ dependencies }) => dependencies));
+  const leaders = new Map<number, number>();
+  const awaited = new Set(calls.flatMap(({ dependencies }) => dependencies));
   for (const call of calls) {
-    const hasDependents = createdPlaceholder(call.outline) || needed.has(call.number);
-    if (!hasDependents || dependencyOf.has(call.number)) continue;
-    const [, ...dependents] = withDependents(calls, call);
-    for (const { number } of dependents) dependencyOf.set(number, call.number);
+    const mayLead = createdPlaceholder(call.outline) || awaited.has(call.number);
+    if (!mayLead || leaders.has(call.number)) continue;
+    const [, ...followers] = withDependents(calls, call);
+    for (const { number } of followers) leaders.set(number, call.number);
   }
   return ({ number }: QueuedCall): Pick<QueueCallInfo, 'dependsOnReqId'> => {
-    const dependency = dependencyOf.get(number);
-    return dependency === undefined ? {} : { dependsOnReqId: String(dependency) };
+    const leader = leaders.get(number);
+    return leader === undefined ? {} : { dependsOnReqId: String(leader) };
   };
 }
 

@@ -81,7 +81,7 @@ test('a lost call is told in its place, what depends on it is kept, and the rest
   onQueue((news) => heard.push(news));
   await delTransact(reqId);
   // Whoever shows the record lets it go.
-  expect(heard[0]).toMatchObject({ type: 'deleted', recordKey: INSPECTION, creates: 'VANTRO1' });
+  expect(heard[0]).toMatchObject({ type: 'deleted', about: INSPECTION, creates: 'VANTRO1' });
 });
 
 test('of one that an earlier release has queued the indexes say what depends on it', async () => {

@@ -262,9 +262,9 @@ test('the records whose changes wait are known, and whose have arrived', async (
   answer = () => YES;
   await hasCalls(true);
   expect(news).toEqual([
-    { type: 'sent', recordKey: 'wo_1' },
-    { type: 'sent', recordKey: 'wo_1' },
-    { type: 'sent', recordKey: undefined },
+    { type: 'sent', about: 'wo_1' },
+    { type: 'sent', about: 'wo_1' },
+    { type: 'sent', about: undefined },
     { type: 'drained' },
   ]);
   expect(await unsentRecords()).toEqual(new Set());

@@ -54,15 +54,15 @@ export async function makeCall(
   ops: StoreOps = [],
 ): Promise<void> {
   const user = currentUser();
-  const enqueued = previous.then(() => enqueue(user, [writes].flat(), ops));
-  previous = enqueued.catch(() => {});
-  await enqueued;
+  const kept = previous.then(() => enqueue(user, [writes].flat(), ops));
+  previous = kept.catch(() => {});
+  await kept;
   for (const { deletes } of [writes].flat()) if (deletes) await deleteRefusedCreation(deletes);
-  sendEnqueued();
+  sendKept();
 }
 
-function sendEnqueued(isAgain = false): void {
-  emitQueueEvent({ type: 'enqueued', isAgain });
+function sendKept(isAgain = false): void {
+  emitQueueEvent({ type: 'kept', isAgain });
   sendNow();
 }
 
@@ -130,7 +130,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
     ({ dependencies }) => !left.some(({ number }) => dependencies.includes(number)),
   );
   await requeue(ready.map(({ number }) => number));
-  sendEnqueued(true);
+  sendKept(true);
 }
 
 /**

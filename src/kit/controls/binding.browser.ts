@@ -53,7 +53,7 @@ test('Quick taps all count, but not on what the first one has brought or changed
   for (const control of [one, other]) bindEvent(control, 'click', () => done(control.id));
   bindEvent(save, 'click', () => {
     done(save.id);
-    emitQueueEvent({ type: 'enqueued' });
+    emitQueueEvent({ type: 'kept' });
   });
   await tapAll(one, one, other, one);
   expect(done.mock.calls.flat()).toEqual(['btnOne', 'btnOne', 'btnOne']);

@@ -41,7 +41,7 @@ export function bindEvent<Name extends Bound>(
 let firstTapped: EventTarget | null = null;
 let hasSaved = false;
 onQueue(({ type }) => {
-  if (type === 'enqueued') hasSaved = true;
+  if (type === 'kept') hasSaved = true;
 });
 
 /**

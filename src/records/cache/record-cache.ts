@@ -149,8 +149,8 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   // If the user deletes the unsent creation of a record, the record goes with it.
   onQueue((event) => {
     const isOurs =
-      event.type === 'deleted' && event.creates && event.recordKey === kind.key(event.creates);
-    if (isOurs) void forget(event.creates!, event.referencedBy);
+      event.type === 'deleted' && event.creates && event.about === kind.key(event.creates);
+    if (isOurs) void forget(event.creates!, event.namedIn);
   });
   async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);

@@ -54,8 +54,7 @@ export function invalidateAfterSend(
   listKey: () => string,
 ): void {
   onQueue((event) => {
-    if (event.type === 'sent' && event.recordKey?.startsWith(recordKey('')))
-      invalidateLists(listKey());
+    if (event.type === 'sent' && event.about?.startsWith(recordKey(''))) invalidateLists(listKey());
   });
 }
 
@@ -181,8 +180,8 @@ export async function keepFresh(
     }
   }
   onQueue((event) => {
-    if ('recordKey' in event) {
-      isDue ||= !isAbout || [event.recordKey ?? '', ...(event.referencedBy ?? [])].some(isAbout);
+    if ('about' in event) {
+      isDue ||= !isAbout || [event.about ?? '', ...(event.namedIn ?? [])].some(isAbout);
     }
     // In ON-DEMAND mode only a refresh sends changes, and it reads the lists itself after that.
     const isReadByRefresh = !isAbout && getPMO().syncMode === 'ON-DEMAND';

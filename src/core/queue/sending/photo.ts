@@ -50,7 +50,7 @@ export function watchPhoto(view: QueueView, { number, write, isLate }: QueuedCal
   };
   const late = setTimeout(() => void markSlow(), isLate ? 0 : LONG);
   onQueue((event) => {
-    if (event.type === 'enqueued' && isStalled) void abortForOthers();
+    if (event.type === 'kept' && isStalled) void abortForOthers();
     const isDeleted = event.type === 'deleted' && event.photo === photoOf(write);
     if (isDeleted) hopeless.abort(new RequestFailure('timeout'));
   }, done.signal);
