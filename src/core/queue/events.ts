@@ -1,4 +1,7 @@
-/** Events of the queue, which every open window receives. */
+/**
+ * Events of the queue, which every open window receives. Their members keep their names, since windows of two
+ * releases may be open side by side.
+ */
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
 import { movesRecord } from './touched-parts.ts';

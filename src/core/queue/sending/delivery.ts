@@ -112,7 +112,8 @@ async function judgeFailure(
     if (isPhoto) return skipPhoto(context, call, failure);
     throw failure;
   }
-  if (isNotSent) return settle(context, call, await attempt(context, call, true), areOthersAnswered);
+  if (isNotSent)
+    return settle(context, call, await attempt(context, call, true), areOthersAnswered);
 
   const { status } = failure;
   const areOthersAccepted = acceptedCount > (acceptedBefore.get(call.number) ?? acceptedCount);
