@@ -1,6 +1,6 @@
 /**
- * For which user the queue stores and sends calls. Nothing is sent for a user before the server has accepted
- * their log-in, or still knows their session; and never with another user's token.
+ * The user for whom the queue stores and sends calls. Nothing is sent before the server has accepted their
+ * log-in or their last session, and nothing with another user's token.
  */
 import { CONST } from '../constants.ts';
 import { logError } from '../errors.ts';
@@ -73,8 +73,8 @@ interface Pass {
   /** Whose calls may be sent. */
   readonly owner: string;
   readonly signal: AbortSignal;
-  /** Somebody waits until they are sent: photos go last. */
-  readonly isHasty: boolean;
+  /** Photos are sent last, since somebody waits for the rest. */
+  readonly photosLast: boolean;
 }
 
 /** Throws unless the server has accepted the user. With `isDead`, only a new log-in counts. */
@@ -86,7 +86,7 @@ export async function authorize(isDead = false): Promise<Pass> {
     }
     if (user.isAccepted && isCurrentSession(user)) {
       const { owner, ended, isLeaving = false } = user;
-      return { owner, signal: ended.signal, isHasty: isLeaving || getPMO().syncMode !== 'AUTO' };
+      return { owner, signal: ended.signal, photosLast: isLeaving || getPMO().syncMode !== 'AUTO' };
     }
   }
   throw new RequestFailure('login');

@@ -93,7 +93,7 @@ function asFailure(error: unknown): RequestFailure {
 /** Holds the lock for a moment only, so that other windows can send, too. True while calls are left. */
 async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
-  const { owner, isHasty: photosLast, signal: over } = await authorize();
+  const { owner, photosLast, signal: over } = await authorize();
   return exclusively(async (signal) => {
     const context = { owner, photosLast, signal, skipped };
     const end = Date.now() + SLICE;

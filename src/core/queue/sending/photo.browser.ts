@@ -96,16 +96,16 @@ test('who leaves work behind has all else sent before their photos, and is logge
   expect(await hasCallsInstant(true)).toBe(true);
 });
 
-test('an end that an older version has kept goes past no photo, however hasty the user is', async () => {
+test('a closing that an older version has stored overtakes no photo, even while photos are sent last', async () => {
   await keep('photo');
   setMode('emulatedOffline', true);
   const { touches: _, ...end } = changeReq({ fsbmt: 'submitCommentandClose', comment: 'end' });
   await makeCall(end as QueuedWrite);
   setMode('emulatedOffline', false);
-  const hasty = { ...line(), isHasty: true };
-  const photo = await nextCall(hasty);
+  const photosLast = { ...line(), photosLast: true };
+  const photo = await nextCall(photosLast);
   expect(photo).toMatchObject({ write: { parameters: { comment: 'photo' } } });
-  const { next } = await dequeue(hasty, photo!.number);
+  const { next } = await dequeue(photosLast, photo!.number);
   expect(next).toMatchObject({ write: { parameters: { comment: 'end' } } });
 });
 
