@@ -6,7 +6,7 @@ import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { emitWriteEvent } from './events.ts';
-import { queuedCalls, allCalls, unskipCall, skipCall, unseal, type QueuedCall } from './table.ts';
+import { queuedCalls, allCalls, clearMarks, hideCall, unseal, type QueuedCall } from './table.ts';
 import {
   dependsOn,
   CLOSE,
@@ -43,7 +43,7 @@ export interface Refused extends QueuedCall, Refusal {
 
 type Row = Tables['refused']['value'];
 
-/** Refused calls that a full disk has no room to move; the queue skips them. */
+/** Refused calls that a full disk has no room to move; the queue hides them. */
 const unmoved = new Map<number, Refusal>();
 /** Seen refusals that a full disk couldn't mark. */
 const seenInMemory = new Set<number>();
@@ -71,17 +71,17 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
   });
   const isMoved = await tryStore(moved);
   for (const { number } of calls) {
-    if (isMoved) unskip(number);
+    if (isMoved) forgetRefusal(number);
     else {
       unmoved.set(number, refusal);
-      skipCall(number);
+      hideCall(number);
     }
   }
 }
 
-function unskip(number: number): void {
+function forgetRefusal(number: number): void {
   unmoved.delete(number);
-  unskipCall(number);
+  clearMarks(number);
 }
 
 /** For calls that a full disk had no room to move. */
@@ -103,15 +103,15 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
       await calls.put(row.call, number);
       await refused.delete(number);
       if (!row.owns) continue;
-      // A read that is under way must not replace the record: the server doesn't have it. The mark takes a number
-      // of its own, so that the user's next change has a higher one.
+      // The server doesn't have this record, so no read that is under way may replace it: the record is marked
+      // as changed just now. The mark needs a new number, which is taken by adding a row and deleting it.
       const mark = await calls.add(row.call);
       await calls.delete(mark);
       await transaction.objectStore('written').put({ call: mark }, row.owns);
     }
   });
   for (const number of numbers) {
-    unskip(number);
+    forgetRefusal(number);
     seenInMemory.delete(number);
   }
 }
@@ -126,7 +126,7 @@ export async function deleteCalls(calls: readonly QueuedCall[]): Promise<void> {
     const tables = [transaction.objectStore('calls'), transaction.objectStore('refused')];
     await Promise.all(numbers.flatMap((number) => tables.map((table) => table.delete(number))));
   });
-  for (const number of numbers) unskip(number);
+  for (const number of numbers) forgetRefusal(number);
   for (const call of calls) {
     const photo = photoOf(call.write);
     if (photo) await exec('Files', 'remove', [photo]);

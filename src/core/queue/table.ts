@@ -1,7 +1,7 @@
 /**
- * The stored queue: one encrypted row for each call. Calls are sent in the order of their numbers, with two
- * exceptions: a photo that took long is sent last, and a refused call that a full disk has no room to move is
- * skipped. Adding, finding and removing a call cost the same however many wait.
+ * The stored queue: one encrypted row for each call. Calls are sent in the order of their numbers, except
+ * that a photo that took long is sent last, with what depends on it. Adding, finding and removing a call cost
+ * the same however many wait.
  */
 import type { StoreNames } from 'idb';
 import { exec } from '../../device/bridge.ts';
@@ -29,17 +29,19 @@ export interface QueuedCall {
   readonly isLate: boolean;
 }
 
-const skippedNumbers = new Set<number>();
-const isNotSkipped = (number: number) => !skippedNumbers.has(number);
-/** Among this many calls, at least one isn't skipped. */
-const enough = () => skippedNumbers.size + 1;
+/** Refused calls that a full disk has no room to move: they are still in the table, but no longer wait. */
+const hidden = new Set<number>();
+const isVisible = (number: number) => !hidden.has(number);
+/** Among this many calls, at least one is visible. */
+const enough = () => hidden.size + 1;
 
-export function skipCall(number: number): void {
-  skippedNumbers.add(number);
+export function hideCall(number: number): void {
+  hidden.add(number);
 }
 
-export function unskipCall(number: number): void {
-  skippedNumbers.delete(number);
+/** Forgets what is known of a call in memory alone. */
+export function clearMarks(number: number): void {
+  hidden.delete(number);
   lateInMemory.delete(number);
 }
 
@@ -163,7 +165,7 @@ export async function forgetOldChanges(): Promise<void> {
 export interface QueueView {
   /** Whose calls. */
   readonly owner: string;
-  /** Calls that others may overtake for now. */
+  /** Calls that aren't tried again for now: others may overtake them. */
   readonly skipped: ReadonlyMap<number, unknown>;
   /** Sends all photos last, since time may be short. */
   readonly photosLast: boolean;
@@ -187,10 +189,10 @@ export function inSendOrder(calls: readonly QueuedCall[]): QueuedCall[] {
 
 export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   const calls = await allCalls(owner);
-  return calls.filter(({ number }) => isNotSkipped(number));
+  return calls.filter(({ number }) => isVisible(number));
 }
 
-/** Skipped ones included. */
+/** Hidden ones included. */
 export async function allCalls(owner: string): Promise<QueuedCall[]> {
   const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');
@@ -213,7 +215,7 @@ interface Removed {
 /** Removes a call. Nothing is written, so that it works on a full disk. */
 export async function dequeue(view: QueueView, number: number): Promise<Removed> {
   const { owner } = view;
-  unskipCall(number);
+  clearMarks(number);
   const [removed, , next, changes, refused] = await transact(
     ['calls', 'refused'],
     'readwrite',
@@ -234,7 +236,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
   return {
     removed: removed !== undefined,
     next: await unsealFound(view, next),
-    isDrained: !changes.some(isNotSkipped),
+    isDrained: !changes.some(isVisible),
     hasRefused: refused !== undefined,
   };
 }
@@ -260,7 +262,7 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
   for (; cursor; cursor = await cursor.continue()) {
     const { primaryKey: number, value: call } = cursor;
-    if (!isNotSkipped(number)) continue;
+    if (!isVisible(number)) continue;
     const isLast = isLate(number, call);
     const isPostponed = isLast || (photosLast && call.photo === 1);
     const mustWait =
@@ -313,7 +315,7 @@ export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<
     const some = await (includePhotos
       ? calls.index('owner').getAllKeys(owner, enough())
       : calls.index('photo').getAllKeys([owner, 0], enough()));
-    return some.some(isNotSkipped);
+    return some.some(isVisible);
   });
 }
 
@@ -351,7 +353,7 @@ export function countByBucket(owner: string): Promise<Record<Bucket, number>> {
   });
 }
 
-/** All of an owner's rows in an index by owner and a second key. */
+/** The range of all rows of an owner, in an index by owner and a second key. */
 const ofOwner = (owner: string) => IDBKeyRange.bound([owner, ''], [owner, [[]]]);
 
 /** The store keys of records with waiting calls, or that refer to a new record that waits. */
