@@ -28,7 +28,7 @@ export type QueueEvent =
   | { readonly type: 'drained' }
   /** A slow photo is being sent, and nothing else waits that could be sent before it. */
   | { readonly type: 'slow' }
-  /** The server works, but refuses all changes for now: they wait. */
+  /** The server works, but takes no changes for now: they wait. */
   | { readonly type: 'declined' }
   /** The first call could not be sent, so all wait. */
   | {

@@ -1,9 +1,11 @@
 /**
- * The transaction queue: it keeps every change of the user's on this device until the server has it. Calls
- * are sent one at a time, in the order in which they were made, also after a restart.
+ * The transaction queue: it keeps every change of the user's on this device until the server has it. A change
+ * comes as a `QueuedWrite`, and is a call once it has its number in the queue. Calls are sent one at a time,
+ * in the order in which they were made, also after a restart.
  *
- * `makeCall` resolves once a change is on the disk; only then may a screen say "saved". `onQueue` reports
- * what was sent or refused. After `drained`, records may be read from the server again.
+ * `makeCall` stores a change, and resolves once it is on the disk; only then may a screen say "saved". It
+ * doesn't wait for the server: `onQueue` reports what was sent or refused. After `drained`, records may be
+ * read from the server again.
  */
 import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
@@ -58,10 +60,10 @@ export async function makeCall(
   previous = kept.catch(() => {});
   await kept;
   for (const { deletes } of [writes].flat()) if (deletes) await deleteRefusedCreation(deletes);
-  sendKept();
+  announceAndSend();
 }
 
-function sendKept(isAgain = false): void {
+function announceAndSend(isAgain = false): void {
   emitQueueEvent({ type: 'kept', isAgain });
   sendNow();
 }
@@ -130,7 +132,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
     ({ dependencies }) => !left.some(({ number }) => dependencies.includes(number)),
   );
   await requeue(ready.map(({ number }) => number));
-  sendKept(true);
+  announceAndSend(true);
 }
 
 /**
@@ -194,7 +196,7 @@ export async function sendQuickly(): Promise<void> {
   await Promise.race([hasCalls(true), slow]).finally(() => controller.abort());
 }
 
-/** Whether the server refuses all changes for now. */
+/** Whether the server works, but takes no changes for now. */
 export function isServerDeclining(): boolean {
   return isDeclined;
 }

@@ -52,7 +52,7 @@ interface Options {
   readonly touches: TouchedParts;
   /**
    * The kinds of parts that must reach the server before this call, such as `answer` and `photo` for a
-   * closing. It is sent after all pending calls that touch them, and refused together with them. For calls
+   * closing. It is sent after all waiting calls that touch them, and refused together with them. For calls
    * about other records, such as the days of a submitted week, it lists their store keys, too.
    */
   readonly dependsOn?: readonly string[];
@@ -78,13 +78,16 @@ interface Options {
   readonly enclosed?: Enclosure;
   /** What the user calls the record; '' or absent where they know it by its number. */
   readonly displayName?: string;
-  /** For a call that sends more than the user has changed: the same parameters before the change. */
+  /**
+   * For a call that sends more than the user has changed: these values as the record had them before the
+   * change. Such a call is rebased.
+   */
   readonly base?: Parameters;
-  /** The same parameters after the change. */
+  /** These values after the change; absent for a call that must not be sent again after a lost update. */
   readonly target?: Parameters;
   /**
-   * For an accepted call: the values to send again if another phone has overwritten them with those of
-   * `base`.
+   * Only in accepted calls that are remembered, and in their repairs: the values to send again if another
+   * phone has overwritten them with those of `base`.
    */
   readonly reapply?: Parameters;
 }

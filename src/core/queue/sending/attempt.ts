@@ -38,7 +38,9 @@ export function resetQueueTime(): void {
   queueTime = 0;
 }
 
-/** `skipsRebase` sends the values of the record as this phone has them. */
+/**
+ * With `skipsRebase` the call is sent as it is, with the other values of the record as this phone has them.
+ */
 export async function attempt(
   context: SendContext,
   call: QueuedCall,
@@ -80,6 +82,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     // Another user may have come in while it was read.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const rebased = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : write;
+    // Nothing is left to send, or a repair, which is only sent if the server's values show that it is needed.
     if (!rebased || (rebased.reapply && skipsRebase)) return answered('');
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
