@@ -1,5 +1,5 @@
 /** Starts the client: its device, the first page, then all modules. */
-import { replaceLost } from './core/queue/lost.ts';
+import { replaceLost } from './core/queue/lost-values.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
 import { exec, provide } from './device/bridge.ts';

@@ -8,7 +8,7 @@ import { tryStore } from '../store/try-store.ts';
 import { RequestFailure } from '../requests/failure.ts';
 import { getPMO, ownerOf, type Session } from '../session/session.ts';
 import { reviveSession, setQueueUser, setAccepted, clearQueueUser, type User } from './access.ts';
-import { forgetOldBackups } from './lost.ts';
+import { forgetOldBackups } from './lost-values.ts';
 import { drain } from './sending/drain.ts';
 import { forgetOldChanges } from './table.ts';
 

@@ -25,7 +25,7 @@ import { attempt, type Answer, type SendContext } from './attempt.ts';
 import { pickProbeCall } from './probe-call.ts';
 import { withDependents } from '../dependents.ts';
 import { emitQueueEvent, emitWriteEvent } from '../events.ts';
-import { countTry, isRetryLimitReached } from './patience.ts';
+import { countTry, isRetryLimitReached } from './failed-tries.ts';
 import { startBackoff, clearBackoff } from './photo-backoff.ts';
 import {
   allRefused,

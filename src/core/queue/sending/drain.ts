@@ -13,7 +13,7 @@ import { resetQueueTime } from './attempt.ts';
 import { deliver } from './delivery.ts';
 import { exclusively } from './lock.ts';
 import { emitQueueEvent } from '../events.ts';
-import { nextRetryAt } from './patience.ts';
+import { nextRetryAt } from './failed-tries.ts';
 import { photosInBackoff } from './photo-backoff.ts';
 import { nextCall, hasWaitingCalls } from '../table.ts';
 import { checkGate } from './gate.ts';

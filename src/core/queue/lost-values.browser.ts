@@ -5,7 +5,7 @@ import { getChangeCodes } from '../store/change-codes.ts';
 import { transact } from '../store/database.ts';
 import { commit, getKVs } from '../store/store.ts';
 import { Stored } from '../store/stored.ts';
-import { replaceLost } from './lost.ts';
+import { replaceLost } from './lost-values.ts';
 import {
   delTransact,
   getCalls,
