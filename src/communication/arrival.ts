@@ -11,7 +11,7 @@ import { confirm } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { say } from '../kit/news.ts';
 import { sayChange } from '../kit/say-change.ts';
-import { showChange } from '../records/refused.ts';
+import { showChange } from '../records/refused-rows.ts';
 
 const WORDS = {
   broadcast: { sent: STRINGS.MSG_SENT, offline: STRINGS.NO_MSG_SENT },

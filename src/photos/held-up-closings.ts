@@ -24,7 +24,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { record } from '../core/text/decode.ts';
 import { transition } from '../kit/pages.ts';
-import { showChange } from '../records/refused.ts';
+import { showChange } from '../records/refused-rows.ts';
 
 const AN_HOUR = 60 * CONST.ONE_MINUTE;
 const SHOW = 2;

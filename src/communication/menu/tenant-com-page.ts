@@ -7,7 +7,7 @@ import type { RefusedChange } from '../../core/queue/queue.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { sayChange } from '../../kit/say-change.ts';
-import { refusedRows } from '../../records/refused.ts';
+import { refusedRows } from '../../records/refused-rows.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
 import { quietly } from '../../sync/engine/failure.ts';

@@ -10,7 +10,7 @@ import { getDOM, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
-import { refusedRows } from '../../records/refused.ts';
+import { refusedRows } from '../../records/refused-rows.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { moduleLink, type MachineOfBuilding } from '../../records/module-links.ts';

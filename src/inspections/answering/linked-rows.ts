@@ -5,7 +5,7 @@ import { neededPlaceholders } from '../../core/queue/write.ts';
 import { REFUSED, row } from '../../kit/views/rows.ts';
 import { isOpenableFromHere, moduleNamed, open } from '../../records/modules.ts';
 import { isPlaceholder } from '../../records/reference.ts';
-import { withRefusedLinks } from '../../records/refused.ts';
+import { withRefusedLinks } from '../../records/refused-rows.ts';
 import type { Props } from '../editor/section.ts';
 import { decodeLinked, type InspectionQuestion, type LinkedTask } from '../question.ts';
 

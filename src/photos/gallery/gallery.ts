@@ -6,7 +6,7 @@ import { formatDt } from '../../core/text/dates.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
-import { showChange } from '../../records/refused.ts';
+import { showChange } from '../../records/refused-rows.ts';
 import { captionOf, thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
 import { isComing, keptOf, type Kept } from '../files/server-files.ts';
 import type { RecordFile } from '../pending-photos.ts';

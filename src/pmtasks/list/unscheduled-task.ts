@@ -13,7 +13,7 @@ import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import type { OpenPage } from '../../kit/pages.ts';
-import { refusedRows } from '../../records/refused.ts';
+import { refusedRows } from '../../records/refused-rows.ts';
 import { watch } from '../../records/watch.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { equipmentReference, referenceParameters } from '../../records/reference.ts';

@@ -7,7 +7,7 @@ import { tap } from '../../kit/controls/binding.ts';
 import { sayWhat } from '../../kit/say-change.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { pendingEntry, type HistoryEntry } from '../history.ts';
-import { showChange } from '../refused.ts';
+import { showChange } from '../refused-rows.ts';
 import type { SectionProps } from './section.ts';
 import './history-section.css';
 

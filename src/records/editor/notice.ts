@@ -4,7 +4,7 @@ import type { RefusedChange } from '../../core/queue/queue.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { transition } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
-import { showChange } from '../refused.ts';
+import { showChange } from '../refused-rows.ts';
 
 export const gone = (noun: string) => `This ${noun} is no longer there, or no longer yours.`;
 

@@ -14,7 +14,7 @@ import type { Visit } from '../../kit/pages.ts';
 import { sayChange, sayReason } from '../../kit/say-change.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { empty, loading } from '../../kit/views/states.ts';
-import { showChange } from '../../records/refused.ts';
+import { showChange } from '../../records/refused-rows.ts';
 import { sayUnsent } from '../unsent.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import markup from './queue-list-page.html?raw';

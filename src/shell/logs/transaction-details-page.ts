@@ -25,7 +25,7 @@ import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge, row, WAITING } from '../../kit/views/rows.ts';
 import { showFile } from '../../photos/gallery/show-file.ts';
-import { refusedRows, showChange } from '../../records/refused.ts';
+import { refusedRows, showChange } from '../../records/refused-rows.ts';
 import { keepDrawing } from './keep-drawing.ts';
 import './logs.css';
 import { dependentsOf, remedies } from './remedies.ts';

@@ -8,7 +8,7 @@ import { REFUSED, row, WAITING } from '../../kit/views/rows.ts';
 import { thumbnail } from '../../photos/attachment.ts';
 import { openFile } from '../../photos/gallery/open-file.ts';
 import { showFile } from '../../photos/gallery/show-file.ts';
-import { showChange } from '../../records/refused.ts';
+import { showChange } from '../../records/refused-rows.ts';
 import { endOf } from '../papers/expiry.ts';
 import { paperRow } from '../papers/rows.ts';
 import type { TenantFile } from '../photos.ts';

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { badge, REFUSED, row, WAITING } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
-import { showChange } from '../../records/refused.ts';
+import { showChange } from '../../records/refused-rows.ts';
 import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
 import type { noteEditor } from './note-editor.ts';

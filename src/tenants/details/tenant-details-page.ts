@@ -10,7 +10,7 @@ import { ask, onTransition, transition, turn, type OpenPage, type Visit } from '
 import { withRefused } from '../../photos/pending-photos.ts';
 import { Fetching } from '../../records/list/fetching.ts';
 import { trackPosition } from '../../records/position/position.ts';
-import { withRefusedLinks } from '../../records/refused.ts';
+import { withRefusedLinks } from '../../records/refused-rows.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { watch } from '../../records/watch.ts';
 import { quietly } from '../../sync/engine/failure.ts';

@@ -7,7 +7,7 @@ import { duration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { badge } from '../../kit/views/rows.ts';
-import { refusedRows } from '../../records/refused.ts';
+import { refusedRows } from '../../records/refused-rows.ts';
 import type { Unsent } from '../../records/unsent.ts';
 import {
   addable,

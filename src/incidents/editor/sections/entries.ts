@@ -10,7 +10,7 @@ import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
 import { badge, REFUSED } from '../../../kit/views/rows.ts';
-import { refusedRows } from '../../../records/refused.ts';
+import { refusedRows } from '../../../records/refused-rows.ts';
 import type { EntryKind } from '../../entries/kinds.ts';
 import { draftOf, lastingId, ifPending } from '../../entries/placeholders.ts';
 import type { Entry } from '../../incident.ts';

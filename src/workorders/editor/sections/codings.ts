@@ -18,7 +18,7 @@ import {
   type Coding,
   type Costs,
 } from '../../../records/costs/job-cost.ts';
-import { refusedRows } from '../../../records/refused.ts';
+import { refusedRows } from '../../../records/refused-rows.ts';
 import { isPlaceholder } from '../../../records/reference.ts';
 import { addCoding, removeCoding, saveCosts } from '../changes.ts';
 import type { Editor, Props } from '../section.ts';
