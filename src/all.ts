@@ -6,7 +6,7 @@ import { registerForms } from './forms/register.ts';
 import { registerImpairments } from './impairments/register.ts';
 import { registerIncidents } from './incidents/register.ts';
 import { registerInspections } from './inspections/register.ts';
-import { letFilesMakeWay, registerPhotos } from './photos/register.ts';
+import { evictCopiesWhenFull, registerPhotos } from './photos/register.ts';
 import { registerPMTasks } from './pmtasks/register.ts';
 import { registerRecords } from './records/register.ts';
 import { registerInbox } from './shell/inbox/register.ts';
@@ -19,7 +19,7 @@ import { registerWorkOrders } from './workorders/register.ts';
 import { checkRegistered } from './sync/modules.ts';
 
 export function registerAll(): void {
-  letFilesMakeWay();
+  evictCopiesWhenFull();
   registerSync();
   registerBuildings();
   registerRecords();

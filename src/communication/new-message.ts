@@ -41,7 +41,7 @@ interface Writing<E extends object> {
   readonly leave: () => Promise<unknown>;
 }
 
-/** What the server is told. */
+/** What is sent. */
 interface Message {
   readonly parameters: ChangeParameters;
   /** The photo's address on this device, '' for none. */

@@ -17,8 +17,8 @@ export function registerPhotos(): void {
   registerData({ loaders: { loadThumbs: async (run) => (await atHand()).loadThumbs(run) } });
 }
 
-/** On a full disk the copies of the server's files go before anybody hears of it. */
-export function letFilesMakeWay(): void {
+/** On a full disk the copies of the server's files are evicted first, before a write fails. */
+export function evictCopiesWhenFull(): void {
   exec('DataStorage', 'onFull', [evictCopies]);
 }
 

@@ -1,7 +1,7 @@
 /**
- * Keeps the data of different servers apart, since the same user id is another person on each of them, and
- * that of different organizations. Whoever logs in at another one starts with empty lists. The data of the
- * first, unsent work included, is set aside until the next log-in there.
+ * Keeps the data of different servers and organizations apart, since the same user id is another person in
+ * each of them. Whoever logs in to another one starts with empty lists. The data of the first one, unsent
+ * work included, is set aside until the next log-in there.
  *
  * A user's data belongs to their home, the server where they first logged in. If their organization moves to
  * another server, they keep this home, and new users of the organization get it, too. At a server that is the
@@ -32,7 +32,7 @@ const organization = (session: Session) => organizationAt(session) + session.end
 /** How the organization's name begins, whatever its server. */
 const organizationAt = ({ pmoId }: Session) => `organization ${pmoId} at `;
 
-/** Undefined for the session's own server. */
+/** The home of the user who is logging in; undefined if it is the server that the reply names. */
 export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
   const all = await homes.read();
   const session = decodeSession(reply, defaultEndpoint(), '');
@@ -44,7 +44,9 @@ export async function homeOf(login: string, reply: Fields): Promise<string | und
   return all[account(login, session)] ?? known ?? homeBesideOthers(all, session);
 }
 
-/** For the first user of an organization on this device. */
+/**
+ * The first user of an organization gets a home of its own if another organization has this server as home.
+ */
 function homeBesideOthers(all: Homes, { endpoint, pmoId }: Session): string | undefined {
   const isTaken = Object.entries(all).some(
     ([name, home]) => home === endpoint && /^organization \S/.test(name),

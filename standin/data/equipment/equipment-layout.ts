@@ -78,7 +78,7 @@ export function listLayouts(): object {
   return { layoutData: [{ id: LAYOUT_ID, categories: [LAYOUT_CATEGORY.id], sections }] };
 }
 
-/** What a record says of its layout. A ticked box arrives as "on", and is told as "true". */
+/** The layout in a record of equipment. A ticked box arrives as "on", and is sent back as "true". */
 export function layoutOf(categoryId: number, entered: ReadonlyMap<string, string>): object {
   if (categoryId !== LAYOUT_CATEGORY.id) return { isDefaultLayout: true, layoutId: 0 };
   const values = new Map([...entered].map(([id, value]) => [id, value === 'on' ? 'true' : value]));
