@@ -10,7 +10,10 @@ import type { Bench } from './main.ts';
 
 const LATENCY = 50;
 const IN_FLIGHT = 18;
-/** The longest time for which the client may keep the page from answering: while the user only waits, and at the menu. */
+/**
+ * The longest time for which the client may keep the page from answering: while the user only waits, and at
+ * the menu.
+ */
 const LONGEST_BLOCK = 200;
 const LONGEST_BLOCK_AT_MENU = 50;
 

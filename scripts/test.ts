@@ -1,4 +1,6 @@
-/** `npm test`: the tests beside the code, then the journeys against a fresh build, then the totals of both. */
+/**
+ * `npm test`: the tests beside the code, then the journeys against a fresh build, then the totals of both.
+ */
 import { spawnSync } from 'node:child_process';
 import { readFileSync, rmSync } from 'node:fs';
 

@@ -122,7 +122,10 @@ export interface Organization {
   /** Moves the organization to this host. The old host still answers log-ins, and says where it has moved. */
   moveTo(host: string): void;
   changePassword(login: string, password: string): void;
-  /** The office turns modules on and off for a user: `{ showPM: false }`. They hear of it at their next log-in. */
+  /**
+   * The office turns modules on and off for a user: `{ showPM: false }`. They hear of it at their next
+   * log-in.
+   */
   changeRights(login: string, rights: object): void;
 }
 

@@ -1,4 +1,7 @@
-/** Incidents: those of the buildings that are asked about, or one by itself, and what phones report and change. */
+/**
+ * Incidents: those of the buildings that are asked about, or one by itself, and what phones report and
+ * change.
+ */
 import { mayEnter, nextCode, type Data } from '../data/data.ts';
 import { INCIDENT_LABELS, INCIDENT_STATUSES, INCIDENT_TYPES } from '../data/incidents.ts';
 import type { Incident, Involved } from '../data/incidents.ts';

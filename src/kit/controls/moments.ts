@@ -1,4 +1,6 @@
-/** Dates and times in the platform's own fields (`type="date"`, `"time"`, `"datetime-local"`), in local time. */
+/**
+ * Dates and times in the platform's own fields (`type="date"`, `"time"`, `"datetime-local"`), in local time.
+ */
 
 /** The moment in the field, undefined while it is empty; a time alone is taken on the given day. */
 export function momentIn(

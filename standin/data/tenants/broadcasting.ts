@@ -1,4 +1,7 @@
-/** What buildings have for messages to their tenants: groups of people, texts for every day, and a telephone service. */
+/**
+ * What buildings have for messages to their tenants: groups of people, texts for every day, and a telephone
+ * service.
+ */
 import type { Building, Party } from '../records.ts';
 
 interface Template {
