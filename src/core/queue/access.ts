@@ -9,7 +9,7 @@ import { RequestFailure } from '../requests/failure.ts';
 import { probeServer, probeRequest } from '../requests/online.ts';
 import { makeDirectRequest } from '../requests/send.ts';
 import { isAnswer, judge } from '../requests/verdict.ts';
-import { getPMO, ownerOf } from '../session/session.ts';
+import { getPMO, ownerOf, type Session } from '../session/session.ts';
 import type { Call } from '../store/database.ts';
 
 export interface User {
@@ -137,7 +137,7 @@ export const BETWEEN_LOGINS = 3 * CONST.ONE_MINUTE;
 let revived = 0;
 
 /** Logs the user in again if the session has ended. */
-export async function reviveSession(): Promise<'lives' | 'renewed' | 'server down'> {
+async function reviveSession(): Promise<'lives' | 'renewed' | 'server down'> {
   const { QTOK } = getPMO();
   const verdict = await probeServer();
   if (verdict === 'accepted') return 'lives';
@@ -150,6 +150,21 @@ export async function reviveSession(): Promise<'lives' | 'renewed' | 'server dow
   await authorize(true);
   revived = Date.now();
   return 'renewed';
+}
+
+/**
+ * After a read was denied: logs the user in again if the session has ended. True if the read may be repeated.
+ */
+export async function renewSession(denied: Session): Promise<boolean> {
+  if (getPMO().QTOK === denied.QTOK) {
+    try {
+      if ((await reviveSession()) !== 'renewed') return false;
+    } catch (error) {
+      if (error instanceof RequestFailure) return false;
+      throw error;
+    }
+  }
+  return ownerOf(getPMO()) === ownerOf(denied);
 }
 
 /** Whether the server works otherwise: only then does the failure of a call count against that call. */

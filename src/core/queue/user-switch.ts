@@ -5,9 +5,8 @@
 import { CONST } from '../constants.ts';
 import { transact, type Call } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
-import { RequestFailure } from '../requests/failure.ts';
-import { getPMO, ownerOf, type Session } from '../session/session.ts';
-import { reviveSession, setQueueUser, setAccepted, clearQueueUser, type User } from './access.ts';
+import { getPMO, ownerOf } from '../session/session.ts';
+import { setQueueUser, setAccepted, clearQueueUser, type User } from './access.ts';
 import { forgetOldBackups } from './lost-values.ts';
 import { drain } from './sending/drain.ts';
 import { forgetOldChanges } from './table.ts';
@@ -105,19 +104,4 @@ export async function flushOldUser(): Promise<void> {
   const patience = setTimeout(clearQueueUser, CONST.TEN_SECONDS);
   await drain();
   clearTimeout(patience);
-}
-
-/**
- * After a read was denied: logs the user in again if the session has ended. True if the read may be repeated.
- */
-export async function renewSession(denied: Session): Promise<boolean> {
-  if (getPMO().QTOK === denied.QTOK) {
-    try {
-      if ((await reviveSession()) !== 'renewed') return false;
-    } catch (error) {
-      if (error instanceof RequestFailure) return false;
-      throw error;
-    }
-  }
-  return ownerOf(getPMO()) === ownerOf(denied);
 }

@@ -4,7 +4,7 @@
  * kept.
  */
 import { transact } from '../store/database.ts';
-import { renewSession } from '../queue/user-switch.ts';
+import { renewSession } from '../queue/access.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { isStorageFull } from '../store/try-store.ts';
