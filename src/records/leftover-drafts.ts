@@ -9,7 +9,7 @@ import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { record, text } from '../core/text/decode.ts';
 import { exec } from '../device/bridge.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
-import { currentId } from './cache/local-ids.ts';
+import { currentId } from './cache/server-ids.ts';
 import { isPlaceholder } from './reference.ts';
 import { allScreens } from './screens.ts';
 

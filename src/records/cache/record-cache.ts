@@ -22,7 +22,7 @@ import { removeMyTasksItem } from '../stored-tasks.ts';
 import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
 import type { WriteSettings, Editable } from '../save.ts';
 import type { FoundRows } from './found-rows.ts';
-import { changedLocalIds, currentId } from './local-ids.ts';
+import { serverIds, currentId } from './server-ids.ts';
 import { documentsKey, filesUnder, isDocumentsKey } from './record-files.ts';
 import type { Change, StoredList } from './stored-list.ts';
 
@@ -139,7 +139,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
       return stored;
     };
     return [
-      changedLocalIds.updateOp((ids) => once(ids, id in ids)),
+      serverIds.updateOp((ids) => once(ids, id in ids)),
       [kind.key(id), (stored) => once(encode(created), stored !== undefined)],
       [documentsKey(kind.key(id)), () => encodeDocuments(created)],
       ...lists.map((one) => one.updateRow(change)),
@@ -261,7 +261,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   /** From then on the record created here is found under the server's id. */
   function replacePlaceholder(placeholder: string, id: string): StoreOps {
     return [
-      changedLocalIds.updateOp((ids) => ({ ...ids, [placeholder]: id })),
+      serverIds.updateOp((ids) => ({ ...ids, [placeholder]: id })),
       ...remove(keysOf(placeholder)),
     ];
   }

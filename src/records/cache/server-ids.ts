@@ -6,7 +6,7 @@ import { record, text } from '../../core/text/decode.ts';
 import { isPlaceholder } from '../reference.ts';
 
 /** By placeholder: the id that the server has assigned. */
-export const changedLocalIds = new Stored<Readonly<Record<string, string>>>(
+export const serverIds = new Stored<Readonly<Record<string, string>>>(
   () => `changedLocalIds${getPMO().id}`,
   (json) => record(json) as Record<string, string>,
   {},
@@ -15,5 +15,5 @@ export const changedLocalIds = new Stored<Readonly<Record<string, string>>>(
 /** Reads the store itself: a copy in memory may lack an id that another window has just stored. */
 export async function currentId(id: string): Promise<string> {
   if (!isPlaceholder(id)) return id;
-  return text(record(decodeJSON(await getKV(changedLocalIds.key)))[id]) || id;
+  return text(record(decodeJSON(await getKV(serverIds.key)))[id]) || id;
 }
