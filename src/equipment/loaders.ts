@@ -101,7 +101,7 @@ export function findEquipment(
       const found = await readEquipment(run, request);
       const kept = await Promise.all(
         found.map(async (one) =>
-          unlessOvertaken(equipmentKey(one.id), run.asked, ...(await allEquipment.renew(one))),
+          unlessOvertaken(equipmentKey(one.id), run.asked, ...(await allEquipment.keepSingle(one))),
         ),
       );
       await run.store(...kept);

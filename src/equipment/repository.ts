@@ -65,9 +65,9 @@ export const allEquipment = {
   change: (equipment: Equipment, change: (stored: Equipment) => Equipment) =>
     equipmentIn(equipment.buildingId).change(equipment, change),
   /** A record that has moved to another building is removed from the old one's list. */
-  async renew(fresh: Equipment): Promise<readonly Group[]> {
+  async keepSingle(fresh: Equipment): Promise<readonly Group[]> {
     const before = await allEquipment.read(fresh.id);
-    const groups = await equipmentIn(fresh.buildingId).renew(fresh);
+    const groups = await equipmentIn(fresh.buildingId).keepSingle(fresh);
     if (!before || before.buildingId === fresh.buildingId) return groups;
     const removal = [
       equipmentIn(before.buildingId).rows.updateRow(() => ({ before, after: fresh })),

@@ -57,7 +57,7 @@ test('a record made here is found although another window has just heard of its 
     fcode: '',
     buildingId: '',
   };
-  const { add, read, renew } = createRecordCache({
+  const { add, read, keepSingle } = createRecordCache({
     key: (id) => `one_${id}`,
     decode: (json) => json as typeof made,
     documentsOf: () => [],
@@ -68,7 +68,7 @@ test('a record made here is found although another window has just heard of its 
   await commit(add(made));
   expect(await read(placeholder)).toEqual(made);
   const sent = { ...made, serviceRequestId: '17' };
-  const steps = (await renew(sent)).flatMap((group) =>
+  const steps = (await keepSingle(sent)).flatMap((group) =>
     typeof group === 'function' ? group(() => false) : group,
   );
   // Without an announcement, as if another window had stored it and its event hadn't arrived yet.
@@ -85,7 +85,7 @@ test('a record whose creation has arrived, but not the answer, is listed once', 
   await commit([['ones', JSON.stringify({ data: [numbered] })]]);
   await commit(ones.add(made));
   expect(await rows.ids()).toEqual([id]);
-  for (const group of await ones.renew(numbered)) {
+  for (const group of await ones.keepSingle(numbered)) {
     await commit(typeof group === 'function' ? group(() => false) : group);
   }
   expect(await rows.ids()).toEqual(['17']);

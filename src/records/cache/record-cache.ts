@@ -166,7 +166,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   }
 
   /** The same for a record that was read by itself, with its rows in lists. Empty if it is stored already. */
-  async function renew(fresh: T, reply = encode(fresh)): Promise<readonly Group[]> {
+  async function keepSingle(fresh: T, reply = encode(fresh)): Promise<readonly Group[]> {
     const { serviceRequestId: id, fcode } = fresh;
     const [code] = await getChangeCodes([kind.key(id)]);
     if (code && code === fcode) return [];
@@ -287,7 +287,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     change,
     updateOp,
     keep,
-    renew,
+    keepSingle,
     keepList,
     keepFound,
     forget,

@@ -57,7 +57,7 @@ export type ReadOne<T> = (
 
 type Cache<T extends Editable, R extends Identified> = Pick<
   RecordCache<T, R>,
-  'key' | 'read' | 'renew' | 'lists'
+  'key' | 'read' | 'keepSingle' | 'lists'
 >;
 
 export function renewerOf<T extends Editable, R extends Identified>(
@@ -96,7 +96,7 @@ export function renewerOf<T extends Editable, R extends Identified>(
         }
         if (!fresh) return undefined;
         const { serviceRequestId: presentId } = fresh;
-        const groups = await cache.renew(fresh, reply);
+        const groups = await cache.keepSingle(fresh, reply);
         await run.store(unlessOvertaken(cache.key(presentId), run.asked, ...groups));
         return cache.read(presentId);
       },
