@@ -22,7 +22,7 @@ export async function newEntry<E extends object>(entering: DraftOptions<E>, sign
   const discardListeners: OnDiscard<E>[] = [];
   let isSaving = false;
 
-  /** `check` answers a function that saves, a fault to show, or undefined if the user was told already. */
+  /** `check` returns a function that saves, a fault to show, or undefined if the user was told already. */
   async function save(
     check: () => Awaitable<(() => Promise<unknown>) | Fault | undefined>,
   ): Promise<void> {

@@ -113,7 +113,7 @@ export async function newRecord<T extends Editable, E extends object>(
   return {
     ...entry,
     addToCreated,
-    /** `make` answers the record, a fault to show, or undefined if the user was told already. */
+    /** `make` returns the record, a fault to show, or undefined if the user was told already. */
     create: (make: () => Awaitable<New<T> | Fault | undefined>, done: string) =>
       entry.save(async () => {
         const result = await make();

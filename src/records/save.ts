@@ -145,7 +145,7 @@ export const callsOf = <T extends Editable>(
 ) => writes.map((write) => callOf(kind, record, write, at));
 
 /**
- * Saves a new record under its placeholder. The first write creates it, the others change it. Answers the
+ * Saves a new record under its placeholder. The first write creates it, the others change it. Returns the
  * record as it is stored; `alongside` gets it, too, with the time.
  *
  *     await create(workOrders, order, { parameters: { subTT: 'NewWO', … } });
@@ -204,6 +204,7 @@ function callOf<T extends Editable>(
     tz: at.getTime(),
   };
   const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
+  // A value that equals its base counts as unchanged: the server's wins.
   const base = serverWins ?? fullParameters?.(record, sent);
   if (base) requireRebaser(kind.key(id));
   const mayRepeat = base && write.change && !serverWins && !kind.mustNotRepeat?.(sent);

@@ -1,4 +1,4 @@
-/** The changes that the server doesn't have, pending or refused, so that every screen can mark them. */
+/** The changes that the server doesn't have, waiting or refused, so that every screen can mark them. */
 import {
   getRefusedCalls,
   hasCallsInstant,
@@ -11,10 +11,10 @@ import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
-/** Emits the store keys of the records with pending changes. */
+/** Emits the store keys of the records with waiting changes. */
 const onUnsent = notifier(unsentRecords, (keys) => [...keys].join(' '));
 
-/** Emits whether any change is pending. */
+/** Emits whether any change waits. */
 export const onWaiting = notifier(
   () => hasCallsInstant(),
   (isWaiting) => (isWaiting ? 'yes' : ''),
@@ -30,7 +30,7 @@ const onRefused = notifier(
 );
 
 /**
- * Answers a function that gives a listener the value now and after every change, until the signal ends. It
+ * Returns a function that gives a listener the value now and after every change, until the signal ends. It
  * begins with the value that was read last: otherwise a page that opens again would show for a moment that
  * everything is sent. `toText` tells values apart; it is '' for none, which is what a listener starts with.
  */
@@ -62,7 +62,7 @@ function notifier<T>(read: () => Promise<T>, toText: (value: T) => string) {
 
 /** What the server doesn't have, for a screen that is drawn again when that changes. */
 export class Unsent {
-  /** Store keys of the records with pending changes, or from which a pending record was created. */
+  /** Store keys of the records with waiting changes, or that refer to a new record which waits. */
   waiting: ReadonlySet<string> = new Set();
   /** The changes that the server has refused for good. */
   refused: readonly RefusedChange[] = [];

@@ -16,7 +16,7 @@ export function watch<T>(
 }
 
 /**
- * The same for a source whose value also depends on the user's choices. Answers a function that reads and
+ * The same for a source whose value also depends on the user's choices. Returns a function that reads and
  * shows the value; the caller calls it first of all, and after each choice. If a read is overtaken by a later
  * one, it shows nothing and resolves with that one.
  */

@@ -202,8 +202,8 @@ export async function markRefusedSeen(numbers: readonly number[]): Promise<void>
 }
 
 /**
- * A change that was made on top of a refused one needs the `base` from before both. Otherwise what was
- * refused would count as the server's own value, and not be sent.
+ * A change that was made on top of a refused one needs the `base` from before both. Otherwise the values that
+ * were refused would count as unchanged, and the server would never get them.
  */
 export async function withRefusedBase(
   owner: string,

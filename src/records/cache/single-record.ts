@@ -33,7 +33,7 @@ interface Request<T> {
   readonly timeout?: number;
 }
 
-/** Reads one record and answers it with the reply's text; the record is undefined if the server has none. */
+/** Reads one record, and returns it with the reply's text; the record is undefined if the server has none. */
 export async function readRecord<T extends Identified>(
   run: Run,
   id: string,

@@ -88,7 +88,10 @@ export async function editRecord<T extends Editable, Known>(
   }
 
   function make(record: T): Promise<readonly SectionParts<T, Known>[]> {
-    /** The base of what is saved is the record on screen now: later changes by colleagues aren't lost. */
+    /**
+     * The base of a change is the record as it was on screen at the tap. So the change doesn't overwrite what
+     * colleagues have entered, should that arrive before it is saved.
+     */
     function beginSaving(): Editor<T>['save'] {
       const { record: onScreen } = shown!;
       return (writes, alongside) => save(kind, onScreen, writes, alongside);

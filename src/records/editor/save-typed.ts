@@ -21,7 +21,7 @@ export interface WritesWithOps<T extends Editable> {
 /**
  * `form` is the id of the element with the fields. Its labels and values are stored with the writes, so that
  * the user can read them if the server refuses a write. `toWrites` gets what is typed at that moment, and
- * answers writes, a fault to show, or undefined if the user was told already. What they type meanwhile
+ * returns writes, a fault to show, or undefined if the user was told already. What they type meanwhile
  * stays in the draft. True once it is saved; then `done` is shown.
  */
 export type SaveTyped<T extends Editable> = <D extends object>(

@@ -15,7 +15,7 @@ export type SectionProps<T, Known> = Known & {
   readonly session: Session;
   /** In milliseconds since 1970. */
   readonly now: number;
-  /** Whether changes of the record are pending. */
+  /** Whether changes of the record wait to be sent. */
   readonly isUnsent: boolean;
   /** The new assignee, '' for nobody; undefined unless the user lost the record while it was open. */
   readonly handedTo: string | undefined;
@@ -23,7 +23,7 @@ export type SectionProps<T, Known> = Known & {
   readonly refused: readonly RefusedChange[];
 };
 
-/** Answers what to show, or nothing. */
+/** Returns what to show, or nothing. */
 type Draw<T, Known> = (props: SectionProps<T, Known>) => unknown;
 
 /** What a section shows, by where on the screen. */

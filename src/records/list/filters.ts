@@ -68,7 +68,7 @@ interface Offer<Name extends string> {
   readonly chosen: Chosen<Name>;
 }
 
-/** Answers what `showList` needs for a list with filters, and the filters' `fields`. */
+/** Returns what `showList` needs for a list with filters, and the filters' `fields`. */
 export async function filtered<Name extends string, Row>(
   list: FilteredList<Name, Row>,
   signal: AbortSignal,

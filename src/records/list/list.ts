@@ -19,7 +19,7 @@ import './list.css';
 export interface RowProps {
   /** In milliseconds since 1970. */
   readonly now: number;
-  /** The badges for pending and refused changes of the record with these keys. */
+  /** The badges for waiting and refused changes of the record with these keys. */
   readonly unsentBadges: (keys: readonly string[]) => readonly Badge[];
 }
 
@@ -165,8 +165,8 @@ export async function showList<Row>(
   // Without a network it may have other rows.
   onOnline(() => void reread(), signal);
   if (list.needsNetwork) {
-    void onWaiting((isAnyPending) => {
-      isWaiting = isAnyPending;
+    void onWaiting((isAnyWaiting) => {
+      isWaiting = isAnyWaiting;
       draw();
     }, signal);
   }

@@ -57,7 +57,7 @@ export function followPosition(
 /** Keeps `lastPosition` up to date, so that photos and scanned codes can say where they were taken. */
 export const trackPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
 
-/** Answers a function that gives `positionError`; `changed` is called whenever that is another one. */
+/** Returns a function that gives `positionError`; `changed` is called whenever that is another one. */
 export function watchPositionError(changed: () => void, signal: AbortSignal): () => string {
   let last = positionError();
   followPosition(() => {

@@ -5,7 +5,7 @@ import type { Named } from '../../core/text/decode.ts';
 import { gone } from '../editor/notice.ts';
 
 /**
- * `opened` is the assignee at the time when the summary was opened. Answers a function that takes the present
+ * `opened` is the assignee at the time when the summary was opened. Returns a function that takes the present
  * assignee, undefined if the record was removed from the device. It asks once about each new one; false if
  * the user doesn't want to close the record.
  */

@@ -110,19 +110,22 @@ function withChange(
   return { ...left, [key]: { write: toReapply, at: Date.now() } };
 }
 
-/** Without the values that the user has changed again since. */
+/**
+ * Without the values that the user has changed again since: `reapply` gets their `base`, so that there is
+ * nothing to repair.
+ */
 function withoutRevised(
   accepted: All,
   sent: QueuedWrite,
   isChangedByUser: (name: string) => boolean,
 ): All {
-  const isSettled = ({ write }: AcceptedChange) =>
+  const isRevised = ({ write }: AcceptedChange) =>
     isSameRecord(write, sent) &&
     Object.keys({ ...write.base, ...write.reapply }).some(isChangedByUser);
-  if (!Object.values(accepted).some(isSettled)) return accepted;
+  if (!Object.values(accepted).some(isRevised)) return accepted;
   return Object.fromEntries(
     Object.entries(accepted).map(([key, one]) => {
-      if (!isSettled(one)) return [key, one];
+      if (!isRevised(one)) return [key, one];
       const { base = {}, reapply = {} } = one.write;
       const names = Object.keys({ ...base, ...reapply });
       const left = pick(names, (name) => (isChangedByUser(name) ? base : reapply)[name]);
