@@ -31,7 +31,7 @@ async function open(signal = new AbortController().signal) {
   return { ...message, send };
 }
 
-const queued = async () => (await getCalls()).map(({ call }) => call!.parameters['bcsubj']);
+const queued = async () => (await getCalls()).map(({ write }) => write!.parameters['bcsubj']);
 
 test('Of two windows with the same message one sends it, and what the other has typed on is no new one', async ({
   onTestFinished,

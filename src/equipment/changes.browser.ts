@@ -71,7 +71,7 @@ const names = async () => (await equipmentIn('5').rows.read())?.map(({ name }) =
 const pump = async () => (await allEquipment.read('71'))!;
 
 async function lastSent(): Promise<Readonly<Record<string, unknown>>> {
-  return (await getCalls()).at(-1)!.call!.parameters;
+  return (await getCalls()).at(-1)!.write!.parameters;
 }
 
 const rename = (name: string) => (stored: Equipment) =>

@@ -19,9 +19,9 @@ test.each<[string, string, QueuedWrite['parameters'], string]>([
   ['TenantCenter', 'doAddTenantNote', { histnote: 'Call' }, 'Note about a tenant “Call”'],
   ['UpdateTimeCardData', 'addTimeCardHours', { labor_date: '03/04/2024' }, 'Hours for 03/04/2024'],
 ])('%s %s is called what the user has done', (subTT, fsbmt, parameters, words) => {
-  const call: QueuedWrite = { servlet: 'OBMB', module_name: 'global', touches: [], parameters };
-  const full = { ...call, parameters: { ...parameters, subTT, fsbmt } };
-  const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, call };
+  const write: QueuedWrite = { servlet: 'OBMB', module_name: 'global', touches: [], parameters };
+  const full = { ...write, parameters: { ...parameters, subTT, fsbmt } };
+  const info = { reqId: '1', fTime: 0, reqStatus: '', url: '', subTT, fsbmt, write };
   expect(sayChange({ ...info, subject: subjectOf(full) })).toBe(words);
 });
 
@@ -31,7 +31,7 @@ test('a new record goes by no number of the one that it came of', () => {
 });
 
 test('a person goes by their name, and a record whose number is shown nowhere by what people call it', () => {
-  const call: QueuedWrite = {
+  const write: QueuedWrite = {
     servlet: 'OBMB',
     module_name: 'incidents',
     touches: 'person 3',
@@ -39,6 +39,6 @@ test('a person goes by their name, and a record whose number is shown nowhere by
     displayName: 'Theft, Floor 2',
     formValues: [['NAME', 'Ann Hale']],
   };
-  const info = { subTT: 'UpdateInc', fsbmt: 'updatePersons', call, subject: subjectOf(call) };
+  const info = { subTT: 'UpdateInc', fsbmt: 'updatePersons', write, subject: subjectOf(write) };
   expect(sayChange(info)).toBe('Person “Ann Hale” for incident “Theft, Floor 2”');
 });

@@ -9,18 +9,18 @@ import { NAMED, nameOfChange, WITHOUT_USER_TEXT } from '../core/strings/changes.
 import { STRINGS } from '../core/strings/strings.ts';
 
 interface Change extends Pick<QueueCallInfo, 'subTT' | 'fsbmt' | 'subject' | 'creates'> {
-  readonly call:
+  readonly write:
     | Pick<QueuedWrite, 'parameters' | 'creates' | 'enclosed' | 'formValues'>
     | undefined;
 }
 
 /** Such as: Comment “Valve shut”. A change that has no name here goes by the server's name for it. */
-export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string {
-  if (!call) return 'A change';
-  const { comment, histnote, submitted } = call.parameters;
-  const [[, name] = []] = (NAMED.includes(fsbmt) && call.formValues) || [];
+export function sayWhat({ subTT, fsbmt, write }: Omit<Change, 'subject'>): string {
+  if (!write) return 'A change';
+  const { comment, histnote, submitted } = write.parameters;
+  const [[, name] = []] = (NAMED.includes(fsbmt) && write.formValues) || [];
   const words = name ?? (WITHOUT_USER_TEXT.includes(fsbmt) ? '' : comment || histnote);
-  const isSignature = call.enclosed && 'signature' in call.enclosed;
+  const isSignature = write.enclosed && 'signature' in write.enclosed;
   const called = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
   const what = String(submitted) === '1' ? 'Submitted hours' : called;
   return words ? `${what} ${quote(String(words))}` : what;
@@ -28,9 +28,9 @@ export function sayWhat({ subTT, fsbmt, call }: Omit<Change, 'subject'>): string
 
 /** Such as: Comment “Valve shut” for work order 48201. */
 export function sayChange(info: Change): string {
-  const { subject, call, creates = call?.creates } = info;
+  const { subject, write, creates = write?.creates } = info;
   if (creates && subject) return `New ${subject}`;
-  const about = call?.parameters['labor_date'] || subject;
+  const about = write?.parameters['labor_date'] || subject;
   return about ? `${sayWhat(info)} for ${String(about)}` : sayWhat(info);
 }
 

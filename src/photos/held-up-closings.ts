@@ -97,9 +97,9 @@ function inWords({ fsbmt, subject, photos }: HeldUpClosing): string {
 }
 
 /** What was written to it, or when it was taken. */
-function nameOf({ call }: QueueCallInfo): string {
-  if (!call) return '';
-  const { usrcmt } = call.parameters;
-  const at = new Date(timeOf(call));
+function nameOf({ write }: QueueCallInfo): string {
+  if (!write) return '';
+  const { usrcmt } = write.parameters;
+  const at = new Date(timeOf(write));
   return usrcmt ? quote(String(usrcmt)) : `of ${formatDate(at)} ${formatTime(at)}`;
 }

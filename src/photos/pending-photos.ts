@@ -113,7 +113,7 @@ export function withRefused<File extends RecordFile>(
   refused: readonly RefusedChange[],
 ): readonly File[] {
   if (refused.length === 0) return files;
-  const noes = new Map(refused.map((change) => [photoOf(change.call), change]));
+  const noes = new Map(refused.map((change) => [photoOf(change.write), change]));
   return files.map((file) => {
     const no = noes.get(file.link);
     return no ? { ...file, refused: no } : file;
@@ -173,7 +173,7 @@ export async function tidyPendingPhotos(): Promise<void> {
   const known = new Set(Object.values(await pendingPhotos.read()).flat());
   if (known.size === 0) return;
   const calls = await Promise.all([getCalls(), getRefusedCalls()]);
-  const needed = new Set(calls.flat().map(({ call }) => photoOf(call)));
+  const needed = new Set(calls.flat().map(({ write }) => photoOf(write)));
   const done = new Set([...known].flatMap(({ link }) => (needed.has(link) ? [] : link)));
   await markSent(({ link }) => done.has(link), Date.now());
   // Also where the phone's time was set back since.

@@ -38,13 +38,13 @@ export function withRefusedLinks<Link extends { readonly serviceRequestId: strin
   decode: (link: unknown) => Link,
 ): Link[] {
   const missing = refused.filter(
-    ({ call }) => !links.some(({ serviceRequestId: id }) => id === call.creates),
+    ({ write }) => !links.some(({ serviceRequestId: id }) => id === write.creates),
   );
   const toLink = (change: RefusedChange) =>
     decode({
-      serviceRequestId: change.call.creates,
+      serviceRequestId: change.write.creates,
       categoryIssue: sayChange(change),
-      dateCreated: dateToQor(new Date(timeOf(change.call))),
+      dateCreated: dateToQor(new Date(timeOf(change.write))),
     });
   return [...missing.map(toLink), ...links];
 }

@@ -45,10 +45,10 @@ export async function rollBackMoves(signal: AbortSignal): Promise<void> {
   }
 
   // The client may have been closed before it could read them.
-  for (const { call, isSuperseded } of await getRefusedCalls()) {
-    if (!movesRecord(call) || isSuperseded || !call?.recordKey) continue;
-    unmoved.add(call.recordKey);
-    due.add(call.recordKey);
+  for (const { write, isSuperseded } of await getRefusedCalls()) {
+    if (!movesRecord(write) || isSuperseded || !write?.recordKey) continue;
+    unmoved.add(write.recordKey);
+    due.add(write.recordKey);
   }
   await readDue();
 }

@@ -59,7 +59,7 @@ test.each<[string, Partial<EditableKind<Editable>>, object, object]>([
     { ...aChange({ subTT: 'NewOne' }), enclosed: { template: '{}' } },
     aChange(),
   ]);
-  const calls = (await getCalls()).map(({ call }) => call);
+  const calls = (await getCalls()).map(({ write }) => write);
   expect(calls).toMatchObject(sent);
   expect(calls).toMatchObject([
     { creates: 'VANTRO1', enclosed: { template: '{}' }, parameters: { subTT: 'NewOne' } },

@@ -24,7 +24,7 @@ export const onWaiting = notifier(
 const onRefused = notifier(
   async () => {
     const calls = await getRefusedCalls();
-    return calls.filter((one): one is RefusedChange => !!one.call && !one.isSuperseded);
+    return calls.filter((one): one is RefusedChange => !!one.write && !one.isSuperseded);
   },
   (changes) => changes.map(({ reqId }) => reqId).join(' '),
 );
@@ -88,7 +88,7 @@ export class Unsent {
   }
 
   refusedOf(keys: readonly string[]): readonly RefusedChange[] {
-    return this.refused.filter(({ call }) => keys.some((key) => affectsRecord(call, key)));
+    return this.refused.filter(({ write }) => keys.some((key) => affectsRecord(write, key)));
   }
 }
 

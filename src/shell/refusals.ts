@@ -116,7 +116,7 @@ function mayWait(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): bool
     (one) => one.reqId === dependsOnReqId || one.dependsOnReqId === dependsOnReqId,
   );
   const isClosing = (one: RefusedCallInfo) =>
-    closesRecord(one.call) || (one.dependsOnReqId && one.call?.dependsOn);
+    closesRecord(one.write) || (one.dependsOnReqId && one.write?.dependsOn);
   return !call.isLost && !group.some(isClosing) && readReasons.has(sayReason(call));
 }
 
@@ -128,7 +128,7 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     if (call.dependsOnReqId) return [];
     const dependents = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
     // A refused new record doesn't exist on the server, so it isn't open there again.
-    const closings = call.creates ? [] : dependents.filter((one) => closesRecord(one.call));
+    const closings = call.creates ? [] : dependents.filter((one) => closesRecord(one.write));
     const others = dependents.length - closings.length;
     return [
       sayRefusal(call),

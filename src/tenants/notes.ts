@@ -67,7 +67,7 @@ export function withRefusedNotes(
   notes: readonly Note[],
   refused: readonly RefusedChange[],
 ): readonly ShownNote[] {
-  const refusedNotes = refused.map((change) => ({ ...noteIn(change.call), refused: change }));
+  const refusedNotes = refused.map((change) => ({ ...noteIn(change.write), refused: change }));
   const times = new Set(refusedNotes.map(({ tz }) => tz));
   return [...refusedNotes.toReversed(), ...notes.filter(({ tz }) => !times.has(tz))];
 }

@@ -19,4 +19,5 @@ export const changeReq = (
 };
 
 /** The parameters of all calls in the queue. */
-export const queuedParameters = async () => (await getCalls()).map(({ call }) => call!.parameters);
+export const queuedParameters = async () =>
+  (await getCalls()).map(({ write }) => write!.parameters);

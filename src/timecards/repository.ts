@@ -105,8 +105,8 @@ export async function submitOtherPhonesDays(
   // Another user may have logged in meanwhile.
   if (timeCard.key !== key) return;
   // Days that were refused once are left out, or they would be sent and refused for ever.
-  const refusedNow = refused.flatMap(({ call }) =>
-    call && timeOf(call) === at ? call.recordKey : [],
+  const refusedNow = refused.flatMap(({ write }) =>
+    write && timeOf(write) === at ? write.recordKey : [],
   );
   const [first = '', last = ''] = week;
   const others = card.filter(

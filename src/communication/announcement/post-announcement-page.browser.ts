@@ -36,7 +36,7 @@ test('An emergency that is posted days after it was written is displayed from th
   await open();
   await press('btnPostAnnouncementSubmit');
   const [call] = await getCalls();
-  expect(call?.call?.parameters).toMatchObject({
+  expect(call?.write?.parameters).toMatchObject({
     msgTitle: 'Flood',
     displayFrom: '12/30/2026',
     displayTo: '01/01/2027',

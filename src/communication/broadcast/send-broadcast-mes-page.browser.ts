@@ -144,6 +144,6 @@ test('Nobody takes the few who were added for the group that was chosen and is g
   expect(await getCalls()).toEqual([]);
   await press('btnSendBroadCastMessage');
   await vi.waitFor(async () =>
-    expect((await getCalls())[0]?.call!.parameters).toMatchObject({ group: 0 }),
+    expect((await getCalls())[0]?.write!.parameters).toMatchObject({ group: 0 }),
   );
 });

@@ -32,7 +32,7 @@ export function pageTenantComShown({ signal }: Visit<'pageTenantCom'>): void {
   refreshIndicator('refreshIndicatorTenantComList', 'tenantcommunication', signal);
   void quietly(renewTenantSites());
   const [holder, unsent] = [getDOM('refusedMessages'), new Unsent()];
-  const isMessage = ({ call }: RefusedChange) => call.module_name === 'tenantcommunication';
+  const isMessage = ({ write }: RefusedChange) => write.module_name === 'tenantcommunication';
   const draw = () =>
     render(
       refusedRows(unsent.refused.filter(isMessage), (change) => ({ title: sayChange(change) })),

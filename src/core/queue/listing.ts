@@ -32,7 +32,7 @@ export interface QueueCallInfo {
   /** The `reqId` of the call that this one depends on: they are sent again or deleted together. */
   readonly dependsOnReqId?: string;
   /** Undefined if this device has lost it. */
-  readonly call: QueuedWrite | undefined;
+  readonly write: QueuedWrite | undefined;
 }
 
 export interface RefusedCallInfo extends QueueCallInfo {
@@ -49,7 +49,7 @@ export interface RefusedCallInfo extends QueueCallInfo {
 
 /** A refused call that this device can still read. */
 export interface RefusedChange extends RefusedCallInfo {
-  readonly call: QueuedWrite;
+  readonly write: QueuedWrite;
 }
 
 /**
@@ -141,20 +141,20 @@ function dependencyIn(calls: readonly QueuedCall[]) {
 }
 
 function describe(
-  { number, write: call, outline: { creates }, subject }: QueuedCall,
+  { number, write, outline: { creates }, subject }: QueuedCall,
   reqStatus: string,
   reply = '',
 ): QueueCallInfo {
   return {
     reqId: String(number),
-    fTime: call ? getFTime(call) : 0,
+    fTime: write ? getFTime(write) : 0,
     reqStatus,
-    subTT: String(call?.parameters['subTT'] ?? ''),
-    fsbmt: String(call?.parameters['fsbmt'] ?? ''),
-    url: call ? requestUrl(call, { utoken: number }) : '',
+    subTT: String(write?.parameters['subTT'] ?? ''),
+    fsbmt: String(write?.parameters['fsbmt'] ?? ''),
+    url: write ? requestUrl(write, { utoken: number }) : '',
     ...(reply && { serverResponse: reply }),
     subject,
     ...(creates && { creates }),
-    call,
+    write,
   };
 }

@@ -65,15 +65,15 @@ test('a lost call is told in its place, what depends on it is kept, and the rest
   const reqId = await queue(created, onIt, other);
   await lose('calls', reqId);
   expect(await getCalls()).toMatchObject([
-    { reqId, subject: 'inspection “Walk”', creates: 'VANTRO1', call: undefined },
-    { call: { parameters: { comment: 'on it' } } },
-    { call: { parameters: { comment: 'other' } } },
+    { reqId, subject: 'inspection “Walk”', creates: 'VANTRO1', write: undefined },
+    { write: { parameters: { comment: 'on it' } } },
+    { write: { parameters: { comment: 'other' } } },
   ]);
   await send();
   expect(received).toEqual(['other']);
   expect(await getUnseenRefusals()).toMatchObject([
-    { reqId, isLost: true, call: undefined },
-    { dependsOnReqId: reqId, call: { parameters: { comment: 'on it' } } },
+    { reqId, isLost: true, write: undefined },
+    { dependsOnReqId: reqId, write: { parameters: { comment: 'on it' } } },
   ]);
   expect(await isRefusedRecord(INSPECTION)).toBe(true);
 
@@ -108,7 +108,7 @@ test('without a network, too, the user hears of a lost call, and of a photo that
     { dependsOnReqId: reqId },
     { fsbmt: 'AddDocument', isLost: true },
   ]);
-  expect(await getCalls()).toMatchObject([{ call: { parameters: { comment: 'other' } } }]);
+  expect(await getCalls()).toMatchObject([{ write: { parameters: { comment: 'other' } } }]);
 });
 
 test('a refused one that is lost is told again, and its record stays the user’s own', async () => {

@@ -207,7 +207,7 @@ test.each([500, 404, 403, undefined, PAGE])(
 
     expect(await tryFor(30)).toBe(false);
     expect(received.slice(-4)).toEqual(['bad', 'other order', 'bad', 'same order']);
-    expect(await getRefusedCalls()).toMatchObject([{ call: { recordKey: 'wo_1' } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ write: { recordKey: 'wo_1' } }]);
   },
 );
 
@@ -280,8 +280,8 @@ test.each(['before', 'after'])(
       write({ comment: '' }),
     ]);
     await tryFor(90);
-    expect(await getCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
-    expect(await getRefusedCalls()).toMatchObject([{ call: { recordKey: 'wo_1' } }]);
+    expect(await getCalls()).toMatchObject([{ write: { enclosed: { photo } } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ write: { recordKey: 'wo_1' } }]);
   },
 );
 
@@ -296,7 +296,7 @@ test.each([500, 404, NO])(
     expect(await getRefusedCalls()).toEqual([]);
     expect(await tryFor(30)).toBe(false);
     expect(isServerDeclining()).toBe(false);
-    expect(await getRefusedCalls()).toMatchObject([{ call: { enclosed: { photo } } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ write: { enclosed: { photo } } }]);
   },
 );
 
@@ -337,7 +337,7 @@ describe('what the phone fails to prepare', () => {
     expect(await tryFor(0)).toBe(true);
     expect(received).toEqual(['2']);
     expect(await tryFor(90)).toBe(false);
-    expect(await getRefusedCalls()).toMatchObject([{ status: 0, call: { enclosed: { photo } } }]);
+    expect(await getRefusedCalls()).toMatchObject([{ status: 0, write: { enclosed: { photo } } }]);
   });
 
   test('waits with all others on a full disk, however long', async () => {
@@ -398,7 +398,9 @@ test('what hangs on a refused record is set aside, sent again and deleted with i
   await delTransact(again!.reqId);
   setMode('emulatedOffline', false);
   expect(await getRefusedCalls()).toEqual([]);
-  expect((await getCalls()).map(({ call }) => call!.parameters['comment'])).toEqual(['elsewhere']);
+  expect((await getCalls()).map(({ write }) => write!.parameters['comment'])).toEqual([
+    'elsewhere',
+  ]);
 });
 
 test('a refused part of a record takes along what was done with that part, and no other', async () => {
@@ -467,7 +469,7 @@ test('an end is set aside with what it was checked for, and is sent again with i
   const [first, , follower] = await getRefusedCalls();
   expect(follower).toMatchObject({
     dependsOnReqId: first!.reqId,
-    call: { parameters: { comment: 'end' } },
+    write: { parameters: { comment: 'end' } },
   });
   expect(await getUnseenRefusals()).toHaveLength(3);
 
@@ -683,7 +685,7 @@ test('a call that the device can’t read any more is passed over, shown and can
   expect(await hasCalls()).toBe(false);
   expect(received).toEqual(['good']);
   expect(await getRefusedCalls()).toMatchObject([
-    { reqId, call: undefined, subject: 'work order 17', isLost: true },
+    { reqId, write: undefined, subject: 'work order 17', isLost: true },
   ]);
   await delTransact(reqId);
   expect(await getRefusedCalls()).toEqual([]);

@@ -23,8 +23,8 @@ async function queueLog(): Promise<string> {
   const now = new Date();
   const [waiting, refused] = await Promise.all([getCalls(), getRefusedCalls()]);
   const calls = [
-    ...waiting.map(({ call }) => explain(call)),
-    ...refused.map(({ call, serverResponse }) => ({ ...explain(call), serverResponse })),
+    ...waiting.map(({ write }) => explain(write)),
+    ...refused.map(({ write, serverResponse }) => ({ ...explain(write), serverResponse })),
   ];
   return [
     `Transaction Queue Log generated on ${now.toDateString()}  at ${now.toTimeString()}`,

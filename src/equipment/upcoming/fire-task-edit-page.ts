@@ -71,7 +71,7 @@ export async function pageFireTaskEditShown({
     render(contentOf(task), content);
     const refused = unsent
       .refusedOf(planned.keys)
-      .filter(({ call }) => call.parameters['schedIssueId[]'] === taskId);
+      .filter(({ write }) => write.parameters['schedIssueId[]'] === taskId);
     render(refused.length > 0 ? refusedRows(refused) : next(task), actions);
   }
 

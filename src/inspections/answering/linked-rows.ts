@@ -25,7 +25,9 @@ export function linkedRows(
   const key = moduleNamed(module)?.records?.key;
   const refusedCreations = refused.filter(
     (change) =>
-      change.call.creates && change.call.recordKey === key?.(change.call.creates) && wanted(change),
+      change.write.creates &&
+      change.write.recordKey === key?.(change.write.creates) &&
+      wanted(change),
   );
   const canOpen =
     isOpenableFromHere(module) && !(module === 'workorders' && session.vendorEmployee);
@@ -36,7 +38,7 @@ export function linkedRows(
         title: categoryIssue || number,
         lines: categoryIssue ? [number, assignedTo] : [assignedTo],
         when: [status],
-        badges: refusedCreations.some(({ call }) => call.creates === id) ? [REFUSED] : [],
+        badges: refusedCreations.some(({ write }) => write.creates === id) ? [REFUSED] : [],
         open: canOpen ? () => open(module, id, { backHere: true }) : undefined,
       });
     },
@@ -47,8 +49,8 @@ export function linkedRows(
 export function linkedTo(question: InspectionQuestion, props: Props): readonly TemplateResult[] {
   if (props.record.isDynamicInspection) return [];
   const { answerId, externalAnswerIdKey, assocWorkOrders, assocPMs } = question;
-  const isFromAnswer = ({ call }: RefusedChange) =>
-    [call.parameters['srrobjid'], ...neededPlaceholders(call)].some(
+  const isFromAnswer = ({ write }: RefusedChange) =>
+    [write.parameters['srrobjid'], ...neededPlaceholders(write)].some(
       (id) => id && [answerId, externalAnswerIdKey].includes(String(id)),
     );
   return [

@@ -91,11 +91,13 @@ test('one for oneself opens at once, with keys that the server gets, too', async
   const made = (await inspections.read(id!))!;
   expect(made).toMatchObject({ referToAs: 'Larkin', assignedToName: 'Marcus', tenantId: '5' });
   const [queued] = await getCalls();
-  expect(queued!.call).toMatchObject({
+  expect(queued!.write).toMatchObject({
     servlet: 'OBMBPM',
     parameters: { inspectionName: ' Tower, floor 2', tenantId: '5', sr_externalMapping: id },
   });
-  const sent = JSON.parse((queued!.call!.enclosed as { template: string }).template) as typeof made;
+  const sent = JSON.parse(
+    (queued!.write!.enclosed as { template: string }).template,
+  ) as typeof made;
   const [asked] = sent.bodyQuestions;
   const [, fail] = asked!.options;
   expect(sent.headerQuestions).toMatchObject([{ inputId: 'q_0', value: '' }]);
@@ -114,7 +116,7 @@ test('one for somebody else is only queued', async () => {
   enter('ddInspAssignee', '1');
   await press('btnNewInsp2');
   await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
-  expect(await getCalls()).toMatchObject([{ call: { parameters: { prm_assign_to: '9' } } }]);
+  expect(await getCalls()).toMatchObject([{ write: { parameters: { prm_assign_to: '9' } } }]);
   expect([await myInspections.ids(), await allInspections.ids()]).toEqual([[], []]);
   expect(await myTasks.read()).toEqual([]);
 });

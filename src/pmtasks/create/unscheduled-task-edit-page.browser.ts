@@ -105,7 +105,7 @@ test.each([
     expect([currentPage(), kept]).toEqual(['pageMenu', id]);
     expect(await pmTasks.read(id)).toMatchObject({ taskNote: 'Belt is torn', buildingId: '40' });
     expect(await getCalls()).toMatchObject([
-      { call: { parameters: { sr: '17', srrobjid: '55', sr_externalMapping: id, si_id: '' } } },
+      { write: { parameters: { sr: '17', srrobjid: '55', sr_externalMapping: id, si_id: '' } } },
     ]);
     expect(await myPMTasks.ids()).toHaveLength(count);
     expect(await myTasks.read()).toHaveLength(count);

@@ -127,7 +127,7 @@ test('a reading that a colleague enters while the user is asked is not taken bac
   resolve(2);
   await saved;
   const [call] = await getCalls();
-  expect(call!.call).toMatchObject({ parameters: { fuel: '' }, base: { fuel: '' } });
+  expect(call!.write).toMatchObject({ parameters: { fuel: '' }, base: { fuel: '' } });
 });
 
 test('a tick that isn’t saved outlasts the way back, but not another text of its step', async () => {

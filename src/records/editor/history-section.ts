@@ -42,12 +42,12 @@ export function historyLines(
   entries: readonly Line[],
   { isUnsent, refused }: Pick<Shown, 'isUnsent' | 'refused'>,
 ): TemplateResult {
-  const refusals = new Map(refused.map((change) => [timeOf(change.call), change]));
+  const refusals = new Map(refused.map((change) => [timeOf(change.write), change]));
   const pending = new Set(entries.flatMap(({ isPending, tz }) => (isPending ? tz : [])));
-  const withoutEntry = refused.filter(({ call }) => !pending.has(timeOf(call))).toReversed();
+  const withoutEntry = refused.filter(({ write }) => !pending.has(timeOf(write))).toReversed();
   return html`<ul class="rows history" id=${id}>
     ${withoutEntry.map((change) => {
-      const at = new Date(timeOf(change.call));
+      const at = new Date(timeOf(change.write));
       return refusedLine(pendingEntry(`${sayWhat(change)} refused`, at), change);
     })}
     ${entries.map((entry) => {

@@ -69,6 +69,6 @@ test('all that were refused go out once more with one tap, in their order, but f
   isLocked = false;
   await page.getByRole('button', { name: 'Send 2 once more' }).click();
   await vi.waitFor(() => expect(received).toEqual(['b', 'c']));
-  const left = (await getRefusedCalls()).map(({ call }) => call!.parameters['value']);
+  const left = (await getRefusedCalls()).map(({ write }) => write!.parameters['value']);
   expect(left).toEqual(['a', 'd']);
 });

@@ -61,7 +61,7 @@ async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
  * get messages in the wrong order, or something would be counted twice. '' if there is nothing.
  */
 export function warningFor(calls: readonly RefusedCallInfo[]): string {
-  const doubled = new Set(calls.filter(({ call }) => countsTwice(call)).map(sayChange));
+  const doubled = new Set(calls.filter(({ write }) => countsTwice(write)).map(sayChange));
   return [
     calls.some(({ isSuperseded }) => isSuperseded)
       ? STRINGS.NEWER_TAKEN

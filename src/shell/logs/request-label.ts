@@ -91,9 +91,9 @@ function sayWrite(parameters: Parameters): string {
   const { subTT, fsbmt } = parameters;
   if (!subTT || !fsbmt) return '';
   const isNew = parameters['extMappings'] !== undefined || subTT === 'TenantComm';
-  const call = { parameters, ...(isNew && { creates: subTT }) };
-  const subject = subjectOf(call);
-  return isNew && !subject ? '' : sayChange({ subTT, fsbmt, call, subject });
+  const write = { parameters, ...(isNew && { creates: subTT }) };
+  const subject = subjectOf(write);
+  return isNew && !subject ? '' : sayChange({ subTT, fsbmt, write, subject });
 }
 
 function fits(conditions: Conditions, parameters: Parameters): boolean {

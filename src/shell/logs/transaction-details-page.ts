@@ -121,13 +121,13 @@ const refusal = (call: RefusedCallInfo) =>
   </p>`;
 
 /** Everything that was entered, unabridged, so that it can be copied and entered again. */
-function entered({ call }: QueueCallInfo) {
-  const photo = photoOf(call);
-  const { enclosed } = call ?? {};
+function entered({ write }: QueueCallInfo) {
+  const photo = photoOf(write);
+  const { enclosed } = write ?? {};
   return [
-    call?.formValues
+    write?.formValues
       ? html`<dl class="facts entered" id="enteredData">
-          ${call.formValues.map(([label, value]) => fact(label, value))}
+          ${write.formValues.map(([label, value]) => fact(label, value))}
         </dl>`
       : nothing,
     photo ? html`<img alt="Photo" ${showFile(photo)} />` : nothing,
@@ -161,7 +161,7 @@ function technical(call: QueueCallInfo, connection: ConnectionType) {
         ${textField({
           id: 'txtTransactionData',
           label: 'Raw data:',
-          value: call.call ? mask(JSON.stringify(explain(call.call))).slice(0, LONGEST_CALL) : '',
+          value: call.write ? mask(JSON.stringify(explain(call.write))).slice(0, LONGEST_CALL) : '',
           lines: 4,
         })}
         <h3>PMO data</h3>

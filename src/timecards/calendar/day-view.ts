@@ -36,7 +36,7 @@ export function dayView(calendar: Calendar, unsent: Unsent): TemplateResult {
           : nothing
       }
     </header>
-    ${refusedRows(unsent.refusedOf([keyOf(day)]), ({ call: { formValues = [] } }) => ({
+    ${refusedRows(unsent.refusedOf([keyOf(day)]), ({ write: { formValues = [] } }) => ({
       lines: formValues.map((line) => line.join(': ')),
     }))}
     <div id="timeSectionBlock">${lines.map((line) => lineView(calendar, line, isLocked))}</div>

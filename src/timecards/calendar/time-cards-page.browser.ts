@@ -325,7 +325,7 @@ test.each([
     vi.setSystemTime(Date.now() + 30_000);
   }
   expect(await hasCalls()).toBe(false);
-  const refused = (await getRefusedCalls()).map(({ call }) => call!.parameters);
+  const refused = (await getRefusedCalls()).map(({ write }) => write!.parameters);
   expect(
     refused.map((told) => `${String(told['submitted'])} ${String(told['labor_date'])}`),
   ).toEqual(expected);

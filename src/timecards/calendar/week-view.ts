@@ -23,8 +23,10 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
   /** The refused hours of a day. They are shown until the user enters others. */
   function refusedOn(day: Date): number | undefined {
     if (calendar.linesOn(day).some(({ isUnsaved }) => isUnsaved)) return undefined;
-    const last = unsent.refusedOf([keyOf(day)]).findLast(({ call }) => touchesKind('hours', call));
-    return last && minutesIn(last.call);
+    const last = unsent
+      .refusedOf([keyOf(day)])
+      .findLast(({ write }) => touchesKind('hours', write));
+    return last && minutesIn(last.write);
   }
 
   async function turnTo(next: Week | undefined): Promise<void> {

@@ -123,7 +123,7 @@ test('An order for a question belongs to it, also when it is finished later', as
     hasAcknowledged: true,
     questions: [{ inputIdOrig: 'q9', value: 'Under the sink' }],
   });
-  const [creation, acknowledgement] = (await getCalls()).map(({ call }) => call!);
+  const [creation, acknowledgement] = (await getCalls()).map(({ write }) => write!);
   expect(creation!.parameters).toMatchObject({
     subTT: 'NewWO',
     id_site: '40',

@@ -57,7 +57,7 @@ async function sendForAMinute(): Promise<void> {
   for (let tries = 0; tries < 2; tries += 1) await hasCalls(true);
 }
 
-const waiting = async () => (await getCalls()).map(({ call }) => call!.parameters['comment']);
+const waiting = async () => (await getCalls()).map(({ write }) => write!.parameters['comment']);
 
 test.each([
   ['this release', false],
@@ -127,7 +127,7 @@ test.each<[string, Kind, string[]]>([
     const [first, ...later] = received.filter((comment, place) => comment !== received[place - 1]);
     expect([first, ...later]).toEqual(['off', ...expected]);
     expect(await getRefusedCalls()).toMatchObject([
-      { call: { recordKey: 'off' }, isOvertaken: true },
+      { write: { recordKey: 'off' }, isOvertaken: true },
     ]);
   },
 );

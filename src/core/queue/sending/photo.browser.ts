@@ -80,7 +80,7 @@ test('a photo that moves goes on, however long it takes', async () => {
   vi.advanceTimersByTime(20_000);
   await vi.waitFor(() => expect(watch.signal.aborted).toBe(true));
   watch.end();
-  expect((await getCalls()).at(-1)).toMatchObject({ call: { parameters: { comment: 'photo' } } });
+  expect((await getCalls()).at(-1)).toMatchObject({ write: { parameters: { comment: 'photo' } } });
 });
 
 test('who leaves work behind has all else sent before their photos, and is logged out last', async () => {

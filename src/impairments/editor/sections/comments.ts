@@ -38,7 +38,7 @@ export async function comments({ draftKey, signal, saveTyped }: Editor) {
       </div>
       ${historyLines('commentsListOnImpEditPage', props.record.comments, {
         isUnsent: props.isUnsent,
-        refused: props.refused.filter(({ call }) => touchesKind('comment', call)),
+        refused: props.refused.filter(({ write }) => touchesKind('comment', write)),
       })}
     </details>`;
 }

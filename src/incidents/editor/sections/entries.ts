@@ -37,7 +37,7 @@ export const entriesSection = (kind: EntryKind) => {
     return ({ record: incident, refused }: Props) => {
       entries = incident[list];
       if (!entries) return nothing;
-      const refusedChanges = refused.filter(({ call }) => touchesKind(name.toLowerCase(), call));
+      const refusedChanges = refused.filter(({ write }) => touchesKind(name.toLowerCase(), write));
       const open = (entry?: Entry) =>
         transition(kind.page, { incident, draftKey, ...(entry && { entry }) });
 

@@ -104,12 +104,12 @@ test('Answers that are due, the close and its hours are kept together, in this o
     'submitHours',
   ]);
   const [, , close, hours] = await getCalls();
-  expect(close!.call!.parameters).toMatchObject({
+  expect(close!.write!.parameters).toMatchObject({
     qorsrstatus: 'Closed',
     workSummary: 'All dry again',
     is_billable_note: 0,
   });
-  expect(hours!.call!.parameters).toMatchObject({ thrs: 1.5, qorsrstatus: 'Closed' });
+  expect(hours!.write!.parameters).toMatchObject({ thrs: 1.5, qorsrstatus: 'Closed' });
   expect(await myTasks.read()).toEqual([]);
   expect(await workOrders.read('17')).toMatchObject({ status: 'Closed' });
 });

@@ -110,7 +110,7 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
                 </ul>`
             : nothing
         }
-        ${refusedRows(props.refused.filter(({ call }) => touchesKind('coding', call)))}
+        ${refusedRows(props.refused.filter(({ write }) => touchesKind('coding', write)))}
         <button id="btnAddCodingWoEdit" @click=${tap(() => add(props))}>Add Coding</button>
       </div>
     </details>`;
