@@ -12,7 +12,7 @@ import type { QueuedCall, QueueView } from '../table.ts';
 import { prepareRebase } from './rebase.ts';
 import { rememberAccepted } from './accepted-changes.ts';
 import { checkGate, abortWhenHopeless } from './gate.ts';
-import { watchPhoto } from './photo.ts';
+import { watchPhoto } from './slow-photo.ts';
 import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 export interface SendContext extends QueueView {

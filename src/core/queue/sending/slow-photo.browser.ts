@@ -11,7 +11,7 @@ import { delTransact, getCalls, hasCalls, hasCallsInstant, makeCall } from '../q
 import { nextCall, putLast, dequeue, type QueueView } from '../table.ts';
 import { flushOldUser, openQueue } from '../user-switch.ts';
 import { getLogoutReq, type QueuedWrite } from '../write.ts';
-import { watchPhoto } from './photo.ts';
+import { watchPhoto } from './slow-photo.ts';
 
 /** What the server has been told, in its order; a photo is never answered. */
 let received: string[];
