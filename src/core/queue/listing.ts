@@ -58,10 +58,10 @@ export interface RefusedChange extends RefusedCallInfo {
  */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
-  const follows = dependencyIn(waiting);
+  const dependencyOf = dependencyIn(waiting);
   return inSendOrder(waiting).map((call, index) => ({
     ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
-    ...follows(call),
+    ...dependencyOf(call),
   }));
 }
 
@@ -112,10 +112,10 @@ export async function markRefusalsSeen(calls: readonly RefusedCallInfo[]): Promi
 }
 
 function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
-  const follows = dependencyIn(refused);
+  const dependencyOf = dependencyIn(refused);
   return refused.map((call) => ({
     ...describe(call, 'Refused', call.reply),
-    ...follows(call),
+    ...dependencyOf(call),
     ...(call.status !== undefined && { status: call.status }),
     isLost: call.isLost ?? false,
     isSuperseded: call.isSuperseded,
@@ -126,17 +126,18 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
 
 /** Returns a function that finds the call on which another one depends. */
 function dependencyIn(calls: readonly QueuedCall[]) {
-  const leaders = new Map<number, number>();
+  /** By the number of each dependent call: the one that it depends on. */
+  const neededBy = new Map<number, number>();
   const awaited = new Set(calls.flatMap(({ dependencies }) => dependencies));
   for (const call of calls) {
-    const mayLead = createdPlaceholder(call.outline) || awaited.has(call.number);
-    if (!mayLead || leaders.has(call.number)) continue;
-    const [, ...followers] = withDependents(calls, call);
-    for (const { number } of followers) leaders.set(number, call.number);
+    const mayBeNeeded = createdPlaceholder(call.outline) || awaited.has(call.number);
+    if (!mayBeNeeded || neededBy.has(call.number)) continue;
+    const [, ...dependents] = withDependents(calls, call);
+    for (const { number } of dependents) neededBy.set(number, call.number);
   }
   return ({ number }: QueuedCall): Pick<QueueCallInfo, 'dependsOnReqId'> => {
-    const leader = leaders.get(number);
-    return leader === undefined ? {} : { dependsOnReqId: String(leader) };
+    const needed = neededBy.get(number);
+    return needed === undefined ? {} : { dependsOnReqId: String(needed) };
   };
 }
 

@@ -18,7 +18,7 @@ import { keysOf, lastingId } from '../reference.ts';
 import { checkScreen } from '../screens.ts';
 import { save, type Editable, type EditableKind } from '../save.ts';
 import { Unsent } from '../unsent.ts';
-import { follow, type Source } from './follow.ts';
+import { follow, type Renewable } from './follow.ts';
 import { missing, type Reload } from './missing.ts';
 import { notice } from './notice.ts';
 import { createSaveTyped } from './save-typed.ts';
@@ -44,7 +44,7 @@ export interface RecordScreen<T extends Editable, Known> {
   readonly name: string;
   /** As people call the record: "work order". */
   readonly noun: string;
-  readonly kind: EditableKind<T> & Source<T>;
+  readonly kind: EditableKind<T> & Renewable<T>;
   /** Reads what the sections need besides the record. */
   readonly know: (record: T) => Promise<Known>;
   /** The store keys that `know` reads: when one of them changes, `know` is called again. */

@@ -6,7 +6,8 @@ import { onChanged } from '../../core/store/store.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 
-export interface Source<T> {
+/** How records of a kind are read, from the device and anew from the server. */
+export interface Renewable<T> {
   /** Where a record is kept. */
   readonly key: (id: string) => string;
   readonly read: (id: string) => Promise<T | undefined>;
@@ -21,7 +22,7 @@ export interface Source<T> {
  * the server's answer is shown. A record that isn't shown by then can't be read at the moment.
  */
 export async function follow<T extends { readonly serviceRequestId: string }>(
-  { key, read, renew, otherKeys = () => [] }: Source<T>,
+  { key, read, renew, otherKeys = () => [] }: Renewable<T>,
   id: string,
   show: (record: T | undefined) => unknown,
   signal: AbortSignal,
