@@ -1,8 +1,7 @@
 /**
  * Rolls back refused moves. When the user closes or reassigns a record, it moves between lists at once. If
- * the server refuses that, the record is read again, in ON-DEMAND mode, too, which puts it back on screen,
- * into its lists and among the user's tasks. If the change is sent again and accepted after all, it is read
- * once more.
+ * the server refuses that, the record is read again, in ON-DEMAND mode, too, and returns to its lists and the
+ * user's tasks. If the change is sent again and accepted after all, the record is read once more.
  */
 import { getRefusedCalls, onQueue } from '../core/queue/queue.ts';
 import { movesRecord } from '../core/queue/touched-parts.ts';

@@ -73,7 +73,7 @@ export async function editRecord<T extends Editable, Known>(
   checkScreen(name);
   let shown: { readonly record: T; readonly known: Known } | undefined;
   let latest: T | undefined;
-  let making: Promise<readonly SectionParts<T, Known>[]> | undefined;
+  let creating: Promise<readonly SectionParts<T, Known>[]> | undefined;
   let sections: readonly SectionParts<T, Known>[] = [];
   const unsent = new Unsent();
   /** The server has no such record for this user. */
@@ -87,7 +87,7 @@ export async function editRecord<T extends Editable, Known>(
     return wasMine && !isMine ? person : undefined;
   }
 
-  function make(record: T): Promise<readonly SectionParts<T, Known>[]> {
+  function createSections(record: T): Promise<readonly SectionParts<T, Known>[]> {
     /**
      * The base of a change is the record as it was on screen at the tap. So the change doesn't overwrite what
      * colleagues have entered, should that arrive before it is saved.
@@ -108,8 +108,8 @@ export async function editRecord<T extends Editable, Known>(
     return Promise.all(
       [...screen.sections, ...sideSections].map(async (section) => {
         try {
-          const made = await section(editor);
-          return typeof made === 'function' ? { content: made } : made;
+          const created = await section(editor);
+          return typeof created === 'function' ? { content: created } : created;
         } catch (error) {
           logError(error);
           return {};
@@ -130,11 +130,11 @@ export async function editRecord<T extends Editable, Known>(
       void loadMissingBuilding(buildingId, signal);
     }
     latest = record;
-    making ??= make(record);
-    const [known, made] = await Promise.all([screen.know(record), making]);
+    creating ??= createSections(record);
+    const [known, created] = await Promise.all([screen.know(record), creating]);
     if (record !== latest) return;
     shown = { record, known };
-    sections = made;
+    sections = created;
     redraw();
   }
 

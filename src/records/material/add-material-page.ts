@@ -126,14 +126,14 @@ export async function pageAddMaterialShown({
 
   discardOnBack(typed, signal);
   bindEvent(save, 'click', async () => {
-    const taken = typed.value;
+    const submitted = typed.value;
     const material = entered();
     const fault = faultIn(IDS, material);
     if (fault) return showFault(fault);
     const created = await createMaterial(material, args);
     if (typeof created !== 'string') {
       say(STRINGS.MATERIAL_ADDED_SUCCESS);
-      await typed.discard(taken);
+      await typed.discard(submitted);
       await answer(created);
     } else if (!signal.aborted) await nalert(created);
   });

@@ -37,7 +37,7 @@ export function positionError(): string {
 
 /**
  * Gives the listener each position, undefined if there is none, until the signal ends. The device is asked
- * whenever the page that is on screen now is on screen.
+ * only while the page is visible that was on screen at the call.
  */
 export function followPosition(
   listener: (position: Coordinates | undefined) => void,
@@ -57,7 +57,7 @@ export function followPosition(
 /** Keeps `lastPosition` up to date, so that photos and scanned codes can say where they were taken. */
 export const trackPosition = (signal: AbortSignal) => followPosition(() => {}, signal);
 
-/** Returns a function that gives `positionError`; `changed` is called whenever that is another one. */
+/** Returns a function that gives the present error; `changed` is called whenever the error changes. */
 export function watchPositionError(changed: () => void, signal: AbortSignal): () => string {
   let last = positionError();
   followPosition(() => {

@@ -107,8 +107,8 @@ export function saySuite(name: string): string {
 export const LONGEST = { floor: 4, location: 30 };
 
 /**
- * Where the order was asked for, in a building where floors are typed. What has no field of its own there, or
- * no room in it, stands before the location, unless that must be one of the building's.
+ * The place that the form was opened for, in a building where floors are typed. A suite, or a floor that is
+ * too long for its field, is put in front of the location, unless the building allows only its own locations.
  */
 export function typedPlace(seed: Partial<WorkOrderSeed>, isStrict: boolean) {
   const [itsFloor = '', suite = ''] = floorAndSuite(seed.suite?.name ?? '') ?? [];

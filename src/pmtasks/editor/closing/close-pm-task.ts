@@ -71,8 +71,11 @@ export function summaryPageOf({
         return { task: stored ?? task, building, payers: [], session: getPMO() };
       },
     },
-    faultsIn({ task: now, ...known }, text) {
-      return faultsIn({ task: { ...now, steps: withTicks(now.steps, ticks) }, ...known }, text);
+    faultsIn({ task: latest, ...known }, text) {
+      return faultsIn(
+        { task: { ...latest, steps: withTicks(latest.steps, ticks) }, ...known },
+        text,
+      );
     },
     labor: {
       fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM,
@@ -81,28 +84,28 @@ export function summaryPageOf({
       isLacking: lacksLabor,
     },
     leftToOthers: [STRINGS.OTHERS_COMPLETE_STEPS],
-    async close({ task: now, building, session }, summary, removal) {
-      if (!isOpen(now)) {
-        await nalert(`This PM task is ${now.status.toLowerCase()} already.`);
+    async close({ task: latest, building, session }, summary, removal) {
+      if (!isOpen(latest)) {
+        await nalert(`This PM task is ${latest.status.toLowerCase()} already.`);
         return false;
       }
       const stored = await pmTasks.read(id);
       if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
       if (!(await agreesToLeaveInput(draftKey, Object.values(drafts)))) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
-      if (isTested && !(await confirmOutOfRange(withEntries(now.meterReadings, entries))))
+      if (isTested && !(await confirmOutOfRange(withEntries(latest.meterReadings, entries))))
         return false;
       const writes: Write<PMTask>[] = [
-        ...(changesSteps(now.steps, ticks) ? [saveSteps(now, ticks)] : []),
-        ...(hasEntries ? [saveReadings(now, entries)] : []),
+        ...(changesSteps(latest.steps, ticks) ? [saveSteps(latest, ticks)] : []),
+        ...(hasEntries ? [saveReadings(latest, entries)] : []),
         ...(summary.labor ? [addLabor(summary.labor, building)] : []),
-        ...(summary.hours ? [addHours(summary.hours, now.status)] : []),
+        ...(summary.hours ? [addHours(summary.hours, latest.status)] : []),
         closeWork(building, summary),
       ];
-      if (!(await confirmWithoutRefused(pmTasks, now, writes))) return false;
-      await save(pmTasks, now, writes, [removal, removeMyTasksItem(now)]);
+      if (!(await confirmWithoutRefused(pmTasks, latest, writes))) return false;
+      await save(pmTasks, latest, writes, [removal, removeMyTasksItem(latest)]);
       await Promise.all(Object.values(others).map(discardDraft));
-      say(`${closingOf(building).status}: ${withNumber(now.taskName, now)}`);
+      say(`${closingOf(building).status}: ${withNumber(latest.taskName, latest)}`);
       return true;
     },
   };

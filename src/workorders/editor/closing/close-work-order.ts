@@ -59,16 +59,16 @@ export function summaryPageOf(
 
   /** Checks the stored order: others may have changed it since the page opened. */
   async function mayCloseNow(): Promise<boolean> {
-    const now = await workOrders.read(id);
-    if (now && isClosedAlready(closing, now)) {
-      await nalert(sayClosed(now));
+    const stored = await workOrders.read(id);
+    if (stored && isClosedAlready(closing, stored)) {
+      await nalert(sayClosed(stored));
       return false;
     }
-    if (now?.isHeld) {
+    if (stored?.isHeld) {
       await nalert(STRINGS.RESOLVE_HOLD_FIRST);
       return false;
     }
-    return mayCloseFor(now && assigneeOf(now));
+    return mayCloseFor(stored && assigneeOf(stored));
   }
 
   return {
@@ -99,13 +99,13 @@ export function summaryPageOf(
       }),
     },
     faultsIn: (record, text) => faultsIn(closing, record, text),
-    async close({ order: now, building }, summary, removal) {
+    async close({ order: latest, building }, summary, removal) {
       if (!(await mayCloseNow())) return false;
       if (!(await agreesToLeaveInput(draftKey, [drafts.summary, drafts.hours]))) return false;
       // Users who may close it before they have committed their clock's time are asked about that time.
-      const discardClock = await confirmDiscard((await readTimer(now)).clock);
+      const discardClock = await confirmDiscard((await readTimer(latest)).clock);
       if (!discardClock) return false;
-      const answers = await askRequiredAnswers(now, closing, drafts);
+      const answers = await askRequiredAnswers(latest, closing, drafts);
       if (!answers) return false;
       // Answering takes a while, so it is checked again.
       if (answers.length > 0 && !(await mayCloseNow())) return false;
@@ -118,11 +118,11 @@ export function summaryPageOf(
           ? []
           : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
       ];
-      if (!(await confirmWithoutRefused(workOrders, now, writes))) return false;
-      await save(workOrders, now, writes, [removal, removeMyTasksItem(now), ...discardClock]);
+      if (!(await confirmWithoutRefused(workOrders, latest, writes))) return false;
+      await save(workOrders, latest, writes, [removal, removeMyTasksItem(latest), ...discardClock]);
       await Promise.all([drafts.hours, drafts.form, drafts.questions].map(discardDraft));
       const done = isCompletion(closing) ? 'Completed' : 'Closed';
-      say(`${done}: ${withNumber(now.categoryIssue, now)}`);
+      say(`${done}: ${withNumber(latest.categoryIssue, latest)}`);
       return true;
     },
   };

@@ -61,12 +61,12 @@ export function statusSection({ draftKey, redraw }: Editor) {
       const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
       if (!comment) return;
       // Somebody else may have changed it while the user was writing.
-      const now = (await workOrders.read(order.serviceRequestId)) ?? order;
+      const latest = (await workOrders.read(order.serviceRequestId)) ?? order;
       // Putting a closed order on hold would open it again.
-      if (isOpen(order) && !isOpen(now)) return nalert(sayClosed(now));
-      const write = change(comment, chosen.isCritical ?? now.alert);
+      if (isOpen(order) && !isOpen(latest)) return nalert(sayClosed(latest));
+      const write = change(comment, chosen.isCritical ?? latest.alert);
       const { formValues } = comment;
-      await save(workOrders, now, { ...write, formValues }, pause(lastingId(now)));
+      await save(workOrders, latest, { ...write, formValues }, pause(lastingId(latest)));
       delete chosen.isCritical;
       redraw();
       await discardDraft(holdKey);
