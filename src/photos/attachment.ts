@@ -1,6 +1,6 @@
 /**
- * A file that belongs to a record. Of a photo the server has three sizes; any other file can change
- * under its address, and is asked for together with the code of what it is now.
+ * A file that belongs to a record. The server has each photo in three sizes. Any other file can change under
+ * the same address, so its change code is part of the request.
  */
 import { flag, id, list, record, text } from '../core/text/decode.ts';
 
@@ -9,7 +9,7 @@ export type Attachment = ReturnType<typeof decodeAttachment>;
 export function decodeAttachment(value: unknown) {
   const fields = record(value);
   return {
-    /** A phone has given it to the file that it has sent; '' for others. */
+    /** Set by the phone that has uploaded the file; '' for others. */
     uniqueDocumentId: id(fields['uniqueDocumentId']),
     isPhoto: flag(fields['isPhoto']),
     isSignature: flag(fields['isSignature']),
@@ -18,7 +18,7 @@ export function decodeAttachment(value: unknown) {
     smallPhoto: text(fields['smallPhoto']),
     thumbPhoto: text(fields['thumbPhoto']),
     photoUrlFcode: id(fields['photoUrlFcode']),
-    /** What is said of a photo or a signature. */
+    /** The caption of a photo or a signature. */
     notes: text(fields['notes']),
     filename: text(fields['filename']),
     dateAdded: text(fields['dateAdded']),
@@ -27,13 +27,13 @@ export function decodeAttachment(value: unknown) {
   } as const;
 }
 
-/** How it is called wherever it is shown. */
+/** The name that the user sees. */
 export function captionOf({ isPhoto, isSignature, notes, filename }: Attachment): string {
   if (isPhoto || isSignature) return notes || (isPhoto ? 'Photo' : 'Signature');
   return filename || 'Document';
 }
 
-/** The address of a file as it is now. */
+/** The address with the file's change code. */
 export function withCode(link: string, code: string): string {
   return Number(code) === 0 ? link : link.replace('.', `-fcode${code}-.`);
 }
@@ -43,17 +43,17 @@ export function fullSize({ isPhoto, link, photoUrlFcode }: Attachment): string {
   return isPhoto ? link : withCode(link, photoUrlFcode);
 }
 
-/** What the user gets to see first, and finds on the device without a network. */
+/** The size that the user sees first. It is stored on the device for use without a network. */
 export function usualSize(file: Attachment, isHighRes: boolean): string {
   return (file.isPhoto && !isHighRes && file.smallPhoto) || fullSize(file);
 }
 
-/** Small enough to stand in a list. Only photos have one. */
+/** The size for lists. Only photos have one. */
 export function thumbnail(file: Attachment, isHighRes: boolean): string {
   return file.isPhoto ? file.thumbPhoto || usualSize(file, isHighRes) : '';
 }
 
-/** What the user sees of it without asking for more. */
+/** All sizes that are stored on the device in advance. */
 export function usualPaths(file: Attachment, isHighRes: boolean): readonly string[] {
   return [thumbnail(file, isHighRes), usualSize(file, isHighRes)];
 }

@@ -1,6 +1,6 @@
 /**
- * The files of a record on its screen, and the ways to add photos to it. A kind of record reads its
- * files for all its sections, gives the ending of the ids, and says when photos may be added:
+ * The Files section of a record's screen, and its buttons for adding photos. A kind of record reads its files
+ * for all its sections, and says when photos may be added:
  *
  *     know: async (order) => ({ files: await filesOfRecord(order) }),
  *     sections: [filesSection({ suffix: 'WO', mayAdd: ({ record }) => … })],
@@ -20,18 +20,18 @@ import { uploadPhotos } from './upload.ts';
 
 type Filed = Editable & RecordWithFiles;
 
-/** What the sections have to know of the record. */
+/** What these sections need of what the screen has read. */
 export interface Files {
   readonly files: readonly RecordFile[];
 }
 
 export interface RecordPhotos<T extends Editable, Known> {
-  /** Ends the ids: `WO`. */
+  /** The end of the elements' ids: `WO`. */
   readonly suffix: string;
   readonly mayAdd: (props: SectionProps<T, Known>) => boolean;
-  /** What else a photo’s position tells of the record. */
+  /** The writes that set the record's position from that of a photo. */
   readonly locate?: (record: T, position: Coordinates) => readonly Write<T>[];
-  /** Where the server takes photos of such records in another way. */
+  /** Adapts the upload if the server expects another request for such records. */
   readonly toWrite?: (upload: Write<T>) => Write<T>;
 }
 
@@ -41,13 +41,13 @@ export function filesSection<T extends Filed, Known extends Files>(
   return async (editor) => {
     const { signal, redraw } = editor;
     const { suffix, mayAdd } = photos;
-    const atHand = await followFiles(redraw, signal);
+    const followed = await followFiles(redraw, signal);
     let record: T;
     let isOpen = false;
 
     async function toggle({ target }: Event): Promise<void> {
       const { open } = target as HTMLDetailsElement;
-      await atHand.see(open);
+      await followed.see(open);
       isOpen = open;
       redraw();
     }
@@ -55,14 +55,14 @@ export function filesSection<T extends Filed, Known extends Files>(
     return (props) => {
       ({ record } = props);
       const files = withRefused(props.files, props.refused);
-      atHand.are(files);
+      followed.are(files);
       return html`<details id="liPhotos${suffix}" @toggle=${toggle}>
         <summary>
           <h2>Files</h2>
           <span class="count">${files.length || nothing}</span>
         </summary>
         <div class="fields">
-          ${isOpen ? gallery(suffix, files, atHand.shelf) : nothing}
+          ${isOpen ? gallery(suffix, files, followed.shelf) : nothing}
           ${
             mayAdd(props)
               ? html`<button
@@ -79,7 +79,7 @@ export function filesSection<T extends Filed, Known extends Files>(
   };
 }
 
-/** The short way to the camera, with the number of photos that there are. */
+/** The button at the top of the screen that adds photos, with their number. */
 export function photoButton<T extends Filed, Known extends Files>(
   editor: Editor<T>,
   photos: RecordPhotos<T, Known>,
@@ -103,7 +103,7 @@ export function photoButton<T extends Filed, Known extends Files>(
   };
 }
 
-/** The record may have changed, even by the photo before, when the next one is saved. */
+/** `latest` returns the record as it is now: each saved photo changes it. */
 async function addPhotos<T extends Filed, Known>(
   { draftKey, save }: Editor<T>,
   latest: () => T,

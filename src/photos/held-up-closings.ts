@@ -1,6 +1,7 @@
 /**
- * A closing waits for the photos of its record. Where a network carries everything but photos, that takes hours: the
- * office has the record open, while its author takes it for closed. After an hour they hear of it, once.
+ * A closing is sent after the photos of its record. On a network that is too weak for photos, the record
+ * stays open for hours at the office, while the phone shows it as closed. After an hour the user is told,
+ * once.
  */
 import { CONST } from '../core/constants.ts';
 import {
@@ -30,20 +31,20 @@ const AN_HOUR = 60 * CONST.ONE_MINUTE;
 const SHOW = 2;
 
 /**
- * By the number of the closing: since when it has waited, in milliseconds since 1970, or that its author knows. Time
- * in which nothing else could be sent either doesn't count.
+ * By the number of the closing: since when it has been waiting, in milliseconds since 1970, or `told` once
+ * the user knows. Time in which nothing else could be sent either doesn't count.
  */
-const waits = new Stored<Readonly<Record<string, number | 'told'>>>(
+const waitingSince = new Stored<Readonly<Record<string, number | 'told'>>>(
   () => `heldUpClosings${getPMO().id}`,
   (json) => record(json) as Record<string, number | 'told'>,
   {},
 );
 
-/** Until the signal ends. */
+/** Tells the user of such closings, until the signal aborts. */
 export function tellHeldUpClosings(signal: AbortSignal): void {
-  /** Since when nothing else can be sent either. */
+  /** Since when nothing else could be sent either; undefined while only photos fail. */
   let stoppedAt: number | undefined;
-  /** A full disk may not keep it. */
+  /** Also in memory, since a full disk can't store it. */
   const told = new Set<string>();
 
   const look = singleFlight(async () => {
@@ -56,19 +57,19 @@ export function tellHeldUpClosings(signal: AbortSignal): void {
     stoppedAt = undefined;
     const closings = await getHeldUpClosings();
     if (closings.length === 0 || signal.aborted) return;
-    const known = await waits.read();
+    const known = await waitingSince.read();
     const sinceOf = ({ reqId }: HeldUpClosing) => {
       const since = told.has(reqId) ? 'told' : known[reqId];
       return typeof since === 'number' ? since + pause : (since ?? now);
     };
     await tryStore(
-      waits.write(Object.fromEntries(closings.map((one) => [one.reqId, sinceOf(one)]))),
+      waitingSince.write(Object.fromEntries(closings.map((one) => [one.reqId, sinceOf(one)]))),
     );
     const due = closings.filter((one) => {
       const since = sinceOf(one);
       return since !== 'told' && !isRecent(since, AN_HOUR);
     });
-    // Another window may be the one that they look at.
+    // The user may be looking at another window.
     if (due.length > 0 && !document.hidden && (await getIsOnline(true))) await tell(due);
   });
 
@@ -78,14 +79,14 @@ export function tellHeldUpClosings(signal: AbortSignal): void {
     if (signal.aborted) return;
     for (const { reqId } of closings) told.add(reqId);
     const now = Object.fromEntries(closings.map(({ reqId }) => [reqId, 'told' as const]));
-    await tryStore(waits.update((before) => ({ ...before, ...now })));
+    await tryStore(waitingSince.update((before) => ({ ...before, ...now })));
     if (answer !== SHOW) return;
     const [photo, ...others] = closings.flatMap(({ photos }) => photos);
     await (others.length === 0 ? showChange(photo!) : transition('pageQueueList'));
   }
 
   onQueue((news) => {
-    // Whoever synchronizes on demand knows that all waits for their next refresh.
+    // In ON-DEMAND mode the user knows that everything waits for the next refresh.
     if (news.type === 'stopped' && news.reason !== 'held') void look();
   }, signal);
 }
@@ -96,7 +97,7 @@ function inWords({ fsbmt, subject, photos }: HeldUpClosing): string {
   return `Not ${done} yet: ${subject}. It waits for your ${photos.length === 1 ? 'photo' : 'photos'} ${names}.`;
 }
 
-/** What was written to it, or when it was taken. */
+/** The photo's comment, or when it was taken. */
 function nameOf({ write }: QueueCallInfo): string {
   if (!write) return '';
   const { usrcmt } = write.parameters;

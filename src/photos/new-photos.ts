@@ -1,6 +1,6 @@
 /**
- * Photos of a record that is new: they stay on this device until it is created, and go when it is given
- * up.
+ * Photos of a record that isn't created yet. They are uploaded once it is, and deleted if the user discards
+ * it.
  *
  *     const photos = await newPhotos(incident, { suffix: 'IncCrt', screen: 'inc' }, draw);
  *     html`${photos.draw()}`;
@@ -24,7 +24,7 @@ import { forgetTaken } from './taking/taken-photo.ts';
 import { uploadPhotos, type NewPhoto, type Upload } from './upload.ts';
 
 export interface EnteredPhoto extends NewPhoto {
-  /** As the server writes it. */
+  /** In the server's format. */
   readonly dateAdded: string;
 }
 
@@ -33,18 +33,18 @@ interface Entered {
 }
 
 interface Setup {
-  /** Ends the ids: `WOCreate`. */
+  /** The end of the elements' ids: `WOCreate`. */
   readonly suffix: string;
-  /** Begins the names of drafts on the record's own screen: `wo`. */
+  /** The start of the draft keys on the screen of a created record: `wo`. */
   readonly screen: string;
-  /** Files that the record takes over from elsewhere. */
+  /** Files that the new record gets from another one. */
   readonly given?: readonly unknown[];
-  /** Whether the user says if tenants see a photo; they do where nothing is said. */
+  /** Whether the user chooses if tenants see a photo; by default yes. */
   readonly asksForTenants?: boolean;
 }
 
 interface Entry<T extends Editable> extends NewEntry<Entered> {
-  /** Saves a photo with the record, once another window has created that. */
+  /** If another window has created the record meanwhile, saves the photo there. False if it hasn't. */
   readonly addToCreated: (add: (record: T) => Promise<Upload<T>>) => Promise<boolean>;
 }
 
@@ -64,7 +64,7 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
       asksForTenants,
       async keep(photo, alongside) {
         const added = { ...photo, dateAdded: dateToQor(new Date()) };
-        if (await addToCreated((record) => uploadLate(record, added, alongside))) {
+        if (await addToCreated((record) => uploadToCreated(record, added, alongside))) {
           say('Photo saved');
           return;
         }
@@ -74,9 +74,9 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
     });
   }
 
-  async function uploadLate(record: Created, photo: NewPhoto, alongside: StoreOps) {
+  async function uploadToCreated(record: Created, photo: NewPhoto, alongside: StoreOps) {
     const { writes, alongside: pending } = await uploadPhotos<Created>(record, [photo]);
-    // It has gone on with the record as one that isn't saved yet.
+    // Its draft was moved to the created record, and must not be offered there once it is saved.
     const saved: StoreOp = [
       storeKeyOf(photoKeyOf(record)),
       (kept) => (kept?.includes(JSON.stringify(photo.address)) ? undefined : kept),
@@ -97,7 +97,7 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
       return html`${files.length > 0 ? gallery(suffix, files, shelf) : nothing}
         <button id="btnAddPhoto${suffix}" @click=${tap(add)}>${icon('camera')}Add Photo</button>`;
     },
-    /** What sends them once the record was created, for the same transaction. */
+    /** The writes that upload the photos, for the transaction that creates the record. */
     upload: async (record: Created): Promise<Upload<Created>> => {
       const { writes, alongside } = await uploadPhotos<Created>(record, typed.value.photos);
       return { writes, alongside: [...alongside, ...moveDraft(photoKey, photoKeyOf(record))] };
@@ -105,7 +105,7 @@ export async function newPhotos<Created extends Editable & RecordWithFiles>(
   };
 }
 
-/** A photo that was taken and not saved yet goes on with the record, where the next one is added. */
+/** Moves a photo that was taken but not saved yet to the created record: Add Photo offers it there. */
 function moveDraft(from: string, to: string): StoreOps {
   let photo: string | undefined;
   return [

@@ -1,7 +1,7 @@
 /**
- * Photos taken on this device that the server doesn't list yet: they stand with the files of their
- * record from the moment they are saved. Each goes when the server lists it, or a day after it was
- * sent, or with an upload that the user deletes; its file stays as long as the upload may need it.
+ * Pending photos: taken on this device, and not listed by the server yet. They are shown among the files of
+ * their record as soon as they are saved. A pending photo is removed once the server lists it, a day after it
+ * was sent, or when the user deletes its upload.
  */
 import { getCalls, getRefusedCalls, onQueue, type RefusedChange } from '../core/queue/queue.ts';
 import { photoOf } from '../core/queue/write.ts';
@@ -38,17 +38,17 @@ export interface PendingPhoto {
 type ByRecord = Readonly<Record<string, readonly PendingPhoto[]>>;
 
 const A_DAY = 24 * 60 * 60 * 1000;
-/** In bytes, what a camera's photo never reaches; of a larger one the server's own copy is better. */
-const LIGHT = 1_000_000;
+/** In bytes. Photos from the camera are smaller; of a larger one, the server's reduced copy is better. */
+const LARGEST_COPY = 1_000_000;
 
-/** Under the ids that the records had when the photos were taken. */
+/** By record, under the id that it had when the photo was taken. */
 const pendingPhotos = new Stored<ByRecord>(
   () => `lowPendingPhotos${getPMO().id}`,
   (json) => record(json) as ByRecord,
   {},
 );
 
-/** Where the photos are kept: whatever changes there changes the files of some record. */
+/** When the value of this key changes, so do the files of some record. */
 export const pendingPhotosKey = () => pendingPhotos.key;
 
 interface Numbered {
@@ -56,7 +56,7 @@ interface Numbered {
   readonly serviceRequestId: string;
   /** The placeholder under which a phone created it, '' for others. */
   readonly externalMapping: string;
-  /** For a kind of record that is numbered by itself: a machine may have the number of a work order. */
+  /** For a kind of record with numbers of its own: a machine may have the same number as a work order. */
   readonly numberedAs?: string;
 }
 
@@ -64,7 +64,7 @@ export interface RecordWithFiles extends Numbered {
   readonly documents: readonly unknown[];
 }
 
-/** A step for the transaction that queues the uploads. */
+/** The store operation for the transaction that queues the uploads. */
 export function logPendingPhotos(
   { serviceRequestId, numberedAs = '' }: Numbered,
   added: readonly PendingPhoto[],
@@ -76,7 +76,7 @@ export function logPendingPhotos(
   }));
 }
 
-/** A file of a record, or a photo on its way there. */
+/** A file of a record, or a pending photo. */
 export interface RecordFile extends Attachment {
   readonly isWaiting?: true;
   /** The upload that the server has refused for good. */
@@ -88,8 +88,8 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
   const listed = of.documents.map(decodeAttachment);
   const byId = new Map(listed.map((file) => [file.uniqueDocumentId, file]));
   const pending = await photosOf(of);
-  // It lets go of what the server lists while the screen shows the rest.
-  void letGo(
+  // Not awaited, so that the screen can show the files at once.
+  void removeListed(
     pending.filter(({ uniqueDocumentId: id, sentAt }) => sentAt && byId.has(id)),
     byId,
   );
@@ -99,7 +99,7 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
   ];
 }
 
-/** A photo as it stands among the files. */
+/** A pending photo as one of the record's files. */
 export function fileOf(photo: PendingPhoto): RecordFile {
   return {
     ...decodeAttachment(photo),
@@ -113,10 +113,10 @@ export function withRefused<File extends RecordFile>(
   refused: readonly RefusedChange[],
 ): readonly File[] {
   if (refused.length === 0) return files;
-  const noes = new Map(refused.map((change) => [photoOf(change.write), change]));
+  const refusedByPhoto = new Map(refused.map((change) => [photoOf(change.write), change]));
   return files.map((file) => {
-    const no = noes.get(file.link);
-    return no ? { ...file, refused: no } : file;
+    const change = refusedByPhoto.get(file.link);
+    return change ? { ...file, refused: change } : file;
   });
 }
 
@@ -130,22 +130,25 @@ export async function photosOf({
   return [...ids].flatMap((id) => photos[numberedAs + id] ?? []);
 }
 
-/** The server's copy may be far away when the user is back in the basement: theirs takes its place. */
-async function letGo(
+/**
+ * Removes pending photos that the server lists. Their files stay on the device as copies of the server's,
+ * since it may soon be offline again.
+ */
+async function removeListed(
   photos: readonly PendingPhoto[],
   listed: ReadonlyMap<string, Attachment>,
 ): Promise<void> {
   for (const { link, uniqueDocumentId } of photos) {
     const file = await exec('Files', 'read', [link]);
     const path = usualSize(listed.get(uniqueDocumentId)!, false);
-    if (file && file.size < LIGHT) await tryStore(adopt(path, file));
+    if (file && file.size < LARGEST_COPY) await tryStore(adopt(path, file));
   }
   await drop(({ link }) => photos.some((photo) => photo.link === link));
 }
 
 /**
- * For photos that the server lists under ids of its own: those that it had when the list was read are in
- * it. Answers the steps for the transaction that stores the list.
+ * For photos that the server lists under ids of its own: all that were sent before the list was read are in
+ * it. Returns the store operations for the transaction that stores the list.
  */
 export async function letGoOfListed(of: readonly Numbered[], readAt: number): Promise<StoreOps> {
   const all = (await Promise.all(of.map(photosOf))).flat();
@@ -154,39 +157,42 @@ export async function letGoOfListed(of: readonly Numbered[], readAt: number): Pr
   );
   if (listed.size === 0) return [];
   for (const link of listed) await exec('Files', 'remove', [link]);
-  return [change((photos) => photos.filter(({ link }) => !listed.has(link)))];
+  return [changeAllOp((photos) => photos.filter(({ link }) => !listed.has(link)))];
 }
 
-/** Follows the uploads, in every window. */
+/** Updates the pending photos when an upload was sent or deleted, in this window or another one. */
 export function followUploads(): void {
   onQueue((news) => {
     if (!('photo' in news) || !news.photo) return;
     const { photo } = news;
-    if (news.type === 'sent') void letSentGo(photo, Date.now());
+    if (news.type === 'sent') void finishUpload(photo, Date.now());
     if (news.type === 'deleted') void drop(({ link }) => link === photo);
   });
 }
 
-/** Lets go of those that were sent long ago, and finds out what happened while nobody followed. */
+/**
+ * Removes pending photos that were sent more than a day ago. Marks those as sent whose uploads have left the
+ * queue while the client was closed.
+ */
 export async function tidyPendingPhotos(): Promise<void> {
-  // Read before the queue: a photo that is saved meanwhile is no concern of this.
+  // Read before the queue, so that a photo that is saved meanwhile isn't taken for sent.
   const known = new Set(Object.values(await pendingPhotos.read()).flat());
   if (known.size === 0) return;
   const calls = await Promise.all([getCalls(), getRefusedCalls()]);
   const needed = new Set(calls.flat().map(({ write }) => photoOf(write)));
   const done = new Set([...known].flatMap(({ link }) => (needed.has(link) ? [] : link)));
   await markSent(({ link }) => done.has(link), Date.now());
-  // Also where the phone's time was set back since.
+  // A time in the future counts as old, too: the phone's clock was set back.
   const isOld = ({ sentAt = Date.now() }: PendingPhoto) => Math.abs(Date.now() - sentAt) > A_DAY;
   await drop((photo) => done.has(photo.link) && isOld(photo));
 }
 
-/** Whoever keeps no copy of a photo needs it no more. */
-async function letSentGo(photo: string, at: number): Promise<void> {
-  const isKept = Object.values(await pendingPhotos.read())
+/** Marks a pending photo as sent. The file of any other photo isn't needed any more, and is deleted. */
+async function finishUpload(photo: string, at: number): Promise<void> {
+  const isPending = Object.values(await pendingPhotos.read())
     .flat()
     .some(({ link }) => link === photo);
-  await (isKept ? markSent(({ link }) => link === photo, at) : exec('Files', 'remove', [photo]));
+  await (isPending ? markSent(({ link }) => link === photo, at) : exec('Files', 'remove', [photo]));
 }
 
 type Picks = (photo: PendingPhoto) => boolean;
@@ -194,21 +200,23 @@ type Picks = (photo: PendingPhoto) => boolean;
 async function markSent(picks: Picks, sentAt: number): Promise<void> {
   const mark = (photo: PendingPhoto) =>
     picks(photo) && !photo.sentAt ? { ...photo, sentAt } : photo;
-  await tryStore(commit([change((photos) => photos.map(mark))]));
+  await tryStore(commit([changeAllOp((photos) => photos.map(mark))]));
 }
 
-/** The bytes go first: on a full disk nothing else could be stored, and the list stays for another time. */
+/** Deletes the files first: a full disk has no room for the shorter list, which is then stored later. */
 async function drop(picks: Picks): Promise<void> {
   const photos = Object.values(await pendingPhotos.read())
     .flat()
     .filter(picks);
   if (photos.length === 0) return;
   for (const { link } of photos) await exec('Files', 'remove', [link]);
-  await tryStore(commit([change((all) => all.filter((photo) => !picks(photo)))]));
+  await tryStore(commit([changeAllOp((all) => all.filter((photo) => !picks(photo)))]));
 }
 
-/** The step that changes the photos of every record. */
-function change(change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[]): StoreOp {
+/** The store operation that changes the pending photos of every record. */
+function changeAllOp(
+  change: (photos: readonly PendingPhoto[]) => readonly PendingPhoto[],
+): StoreOp {
   return pendingPhotos.updateOp((photos) =>
     Object.fromEntries(
       Object.entries(photos)

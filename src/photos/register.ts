@@ -1,4 +1,4 @@
-/** Makes known what brings the files of the user's records to the device. */
+/** Registers the pages for photos, and starts what keeps files and pending photos up to date. */
 import { exec } from '../device/bridge.ts';
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
@@ -22,7 +22,7 @@ export function evictCopiesWhenFull(): void {
   exec('DataStorage', 'onFull', [evictCopies]);
 }
 
-/** For whom is in, until they leave. */
+/** Downloads files in advance until the user logs out. */
 export async function keepFilesAtHand(signal: AbortSignal): Promise<void> {
   await (await atHand()).keepAtHand(signal);
 }

@@ -1,6 +1,6 @@
 /**
- * What the server is told of new photos, and what stands for them here until it lists them. Both go
- * into one transaction, with whatever else belongs together:
+ * Prepares the upload of new photos: the writes for the queue, and the pending photos that are shown until
+ * the server lists them. Save both in one transaction:
  *
  *     const { writes, alongside } = await uploadPhotos(order, [photo]);
  *     await save(writes, alongside);
@@ -37,49 +37,49 @@ export interface Upload<T extends Editable> {
   readonly alongside: StoreOps;
 }
 
-/** `of` is what they belong to: the record itself, or a part of it that has files of its own. */
+/** `of` is the record itself, or a part of it that has files of its own, such as an answer. */
 export async function uploadPhotos<T extends Editable>(
   record: RecordWithFiles,
   photos: readonly NewPhoto[],
   of = record,
 ): Promise<Upload<T>> {
   const { serviceRequestId: recordId } = record;
-  const taken = new Set(
+  const usedIds = new Set(
     [...of.documents.map(decodeAttachment), ...(await photosOf(of))].map(
       ({ uniqueDocumentId }) => uniqueDocumentId,
     ),
   );
   const at = new Date();
-  const all = photos.map((photo) => {
-    const id = drawId(recordId, taken);
-    taken.add(id);
+  const uploads = photos.map((photo) => {
+    const id = drawId(recordId, usedIds);
+    usedIds.add(id);
     const title = titleOf(recordId, at);
     return { write: writeOf<T>(photo, id, title), pending: pendingOf(photo, id, title, at) };
   });
   return {
-    writes: all.map(({ write }) => write),
+    writes: uploads.map(({ write }) => write),
     alongside: [
       logPendingPhotos(
         of,
-        all.map(({ pending }) => pending),
+        uploads.map(({ pending }) => pending),
       ),
     ],
   };
 }
 
-/** So many digits that two phones, which don't know each other's, hardly ever draw the same. */
+/** Enough that two phones hardly ever draw the same number, since neither knows the other's. */
 const DIGITS = 9;
-/** With more in all, an id that the server lists as a number would come back as another one. */
+/** Of the whole id. The server may list it as a number, and longer ones lose digits in JavaScript. */
 const MOST_DIGITS = 15;
 
-/** An id for a new file: its record's id and a number, but none of those that are `taken`. */
-export function drawId(recordId: string, taken: ReadonlySet<string> = new Set()): string {
+/** An id for a new file, which none of the others has: its record's id followed by a random number. */
+export function drawId(recordId: string, usedIds: ReadonlySet<string> = new Set()): string {
   const room = isPlaceholder(recordId) ? DIGITS : MOST_DIGITS - recordId.length;
   const id = recordId + Math.floor(Math.random() * 10 ** Math.min(DIGITS, Math.max(room, 3)));
-  return taken.has(id) ? drawId(recordId, taken) : id;
+  return usedIds.has(id) ? drawId(recordId, usedIds) : id;
 }
 
-/** A placeholder would tell nobody anything. */
+/** Without a placeholder id, since it means nothing to people. */
 function titleOf(recordId: string, at: Date): string {
   const when = `${formatDate(at)} : ${formatTime(at)}`;
   return isPlaceholder(recordId) ? when : `${recordId} : ${when}`;
@@ -90,9 +90,9 @@ function writeOf<T extends Editable>(
   id: string,
   title: string,
 ): Write<T> {
-  const where = position && { latitude: position.latitude, longitude: position.longitude };
-  const whereInWords = where
-    ? `, geolocation coordinates [${where.latitude},${where.longitude}]`
+  const coordinates = position && { latitude: position.latitude, longitude: position.longitude };
+  const coordinatesInWords = coordinates
+    ? `, geolocation coordinates [${coordinates.latitude},${coordinates.longitude}]`
     : '';
   return {
     parameters: {
@@ -107,7 +107,7 @@ function writeOf<T extends Editable>(
       phototyp: 'T',
       ...(isPublic && { dprtof: 'WOTenDisp' }),
       ...(comment && { usrcmt: comment }),
-      ...where,
+      ...coordinates,
       uniqueDocumentId: id,
     },
     touches: addition('photo'),
@@ -116,11 +116,11 @@ function writeOf<T extends Editable>(
       [STRINGS.PHOTO_FOR_TENANT, isPublic ? 'Yes' : ''],
     ],
     enclosed: { photo: address },
-    pending: `Document ${comment} pending${whereInWords}`,
+    pending: `Document ${comment} pending${coordinatesInWords}`,
   };
 }
 
-/** It stands among the files of what it belongs to until the server lists it. */
+/** The pending photo that is shown until the server lists the uploaded one. */
 export function pendingOf(
   { address, comment, position }: Omit<NewPhoto, 'isPublic'>,
   id: string,

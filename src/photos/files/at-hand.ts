@@ -1,6 +1,6 @@
 /**
- * Has the files of the user's records on the device before they are asked for: whoever walks into a
- * basement finds them there.
+ * Downloads the files of the user's records before they are opened, so that they can be seen without a
+ * network.
  */
 import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -27,8 +27,8 @@ import { hasRoom, evictByPriority } from './copies.ts';
 import { keptPaths, removeFile } from './server-files.ts';
 
 /**
- * Until the signal ends: once there is a network and the user rests, and again after records have
- * brought other files, or the user wants others.
+ * Downloads them while the user is idle and online, and again when the files of records or the settings have
+ * changed, until the signal aborts.
  */
 export async function keepAtHand(signal: AbortSignal): Promise<void> {
   let walk = new AbortController();
@@ -37,16 +37,16 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
     walk.abort();
     walk = new AbortController();
     const over = AbortSignal.any([signal, walk.signal]);
-    // They have just come, or are at work, and have better things for the device to do.
+    // Right after the start and during work, the device is busy with what the user does.
     do await pause(CONST.FIVE_SECONDS, over);
     while (!isIdle());
     await tidyPendingPhotos();
     await removeLeftoverDrafts();
     await networkThere(over);
-    // Listed before the records are read: what comes meanwhile stays.
+    // Listed before the records are read, so that files downloaded meanwhile aren't deleted.
     const kept = isTidy ? [] : await keptPaths();
     const { files, isWhole } = await gather(filesOf(getPMO()), over);
-    // Where a list was never loaded, nobody knows what it names.
+    // If a list was never loaded, the files of its records aren't known.
     if (isWhole) await removeUnnamed(kept, files, over);
     isTidy = true;
     await bringUsual(files, over);
@@ -58,12 +58,12 @@ export async function keepAtHand(signal: AbortSignal): Promise<void> {
   await quietly(look());
 }
 
-/** Files are named under keys that say so. */
+/** The keys under which the files of records are listed. */
 const NAMES_FILES = /documents(_|$)/i;
 
 const isSetting = (key: string) => (SETTINGS as readonly string[]).includes(key);
 
-/** In the sizes that the user wants, and the order in which they matter. */
+/** Downloads the files in the sizes that the user has chosen, in order of priority. */
 async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Promise<void> {
   const { ddPhotoDownload, chkHighRes } = await readSettings();
   if (ddPhotoDownload === 'none') return;
@@ -71,6 +71,7 @@ async function bringUsual(files: readonly Attachment[], signal: AbortSignal): Pr
   await bring(paths, signal, await evictByPriority(paths));
 }
 
+/** Deletes files that no record lists any more. */
 async function removeUnnamed(
   kept: readonly string[],
   named: readonly Attachment[],
@@ -83,12 +84,12 @@ async function removeUnnamed(
     }
   };
   keep(named);
-  // They may belong to records that no list names any more.
+  // The others may belong to records that are stored, but in no list.
   if (unnamed.size > 0) keep((await gather(filesOfAll(), signal)).files);
   for (const path of unnamed) await removeFile(path);
 }
 
-/** All of these files, and whether no part was missing. */
+/** All of these files. `isWhole` is false if a part was missing. */
 async function gather(
   parts: AsyncIterable<readonly unknown[] | undefined>,
   signal: AbortSignal,
@@ -104,8 +105,8 @@ async function gather(
 }
 
 /**
- * During a first load, so that the records are seen with their photos at once. Nobody waits long for
- * that: the rest comes behind the main menu.
+ * Downloads the thumbnails during the first load, for a minute at most. The others follow while the client is
+ * in use.
  */
 export async function loadThumbs(run: Run): Promise<void> {
   const text = 'Loading document thumbnails';
@@ -113,16 +114,16 @@ export async function loadThumbs(run: Run): Promise<void> {
   const { files } = await gather(filesOf(run.session), run.signal);
   const lacking = await missing(files.map((file) => thumbnail(file, false)));
   let done = 0;
-  // Where none comes, there is nothing to wait for.
+  // Ends earlier if no thumbnail arrives.
   const idle = new IdleTimeout(CONST.HALF_MINUTE);
-  const tell = () => {
+  const showProgress = () => {
     idle.restart();
     run.progress(text, (done += 1), lacking.length);
   };
   const enough = AbortSignal.any([AbortSignal.timeout(CONST.ONE_MINUTE), idle.signal]);
   const over = AbortSignal.any([run.signal, enough]);
   try {
-    await raceAbort(fetchOnce(lacking, over, hasRoom, tell, FULL_SPEED), over);
+    await raceAbort(fetchOnce(lacking, over, hasRoom, showProgress, FULL_SPEED), over);
   } catch (error) {
     if (error !== enough.reason) throw error;
   } finally {

@@ -1,4 +1,4 @@
-/** Brings files to the device that nobody has asked for yet. */
+/** Downloads files in advance, before the user opens them. */
 import { CONST } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { hasChangesOfAnybody, onQueue } from '../../core/queue/queue.ts';
@@ -10,23 +10,23 @@ import { hasRoom, isTooLarge } from './copies.ts';
 import { getFile, keptOf } from './server-files.ts';
 
 interface Pace {
-  /** Files that are looked up, fetched or stored side by side. */
+  /** How many files are looked up, downloaded or stored at the same time. */
   readonly lanes: number;
-  /** Those that may be on their way, the user's own among them. */
+  /** How many downloads may run at the same time, including those of files that the user opens. */
   readonly atOnce: number;
 }
-/** Fewer lanes than may be on their way, so that what the user asks for has its way. */
-const BEHIND_THE_USER: Pace = { lanes: 3, atOnce: 4 };
-/** While they wait for all of them. */
+/** Fewer lanes than downloads, so that one is always free for a file that the user opens. */
+const IN_BACKGROUND: Pace = { lanes: 3, atOnce: 4 };
+/** While the user waits for all files. */
 export const FULL_SPEED: Pace = { lanes: 2 * CONST.ASYNC_LIMIT, atOnce: CONST.ASYNC_LIMIT };
 
-/** Asked before each file; after a no nothing more is fetched. */
+/** Called before each file. Once it returns false, no more files are downloaded. */
 type MayGoOn = (path: string) => Promise<boolean>;
 
-/** Looked up at once: thousands would hold up the page. */
+/** How many files are looked up at once: more would block the page. */
 const PART = 2000;
 
-/** Those that the device lacks and has room for. */
+/** The files that the device lacks, without those that are too large for it. */
 export async function missing(paths: Iterable<string>): Promise<string[]> {
   const all = [...new Set(paths)];
   const lacking: string[] = [];
@@ -38,19 +38,19 @@ export async function missing(paths: Iterable<string>): Promise<string[]> {
   return lacking;
 }
 
-/** Tries each once while `mayGoOn` says yes, and answers those that can't be had now. */
+/** Tries to download each file once, while `mayGoOn` allows it. Returns those that failed. */
 export async function fetchOnce(
   paths: readonly string[],
   signal: AbortSignal,
   mayGoOn: MayGoOn = hasRoom,
   onDone = () => {},
-  { lanes, atOnce } = BEHIND_THE_USER,
+  { lanes, atOnce } = IN_BACKGROUND,
 ): Promise<string[]> {
   const failed: string[] = [];
   let isOver = false;
   const fetchOne = async (path: string) => {
     isOver ||= !isOnline() || !(await mayGoOn(path));
-    if (isOver || !(await isHad(path, atOnce))) failed.push(path);
+    if (isOver || !(await tryToGet(path, atOnce))) failed.push(path);
     onDone();
   };
   await pMap(paths, fetchOne, lanes, signal);
@@ -58,9 +58,9 @@ export async function fetchOnce(
 }
 
 /**
- * Done once the device has all of these files, or `mayGoOn` says no, or the signal ends. What can't be
- * had is tried again after ever longer pauses, or when the network is back. While changes wait on this
- * device, nothing comes.
+ * Downloads these files until the device has all of them, `mayGoOn` returns false, or the signal aborts.
+ * Failed downloads are tried again with a back-off, or when the network is back. While changes wait on this
+ * device, nothing is downloaded.
  */
 export async function bring(
   paths: Iterable<string>,
@@ -78,8 +78,8 @@ export async function bring(
 }
 
 /**
- * Some browsers clear all that is kept once the disk is full: by then nobody's work may be left there,
- * former users' included.
+ * Resolves once no changes wait on this device, those of former users included: some browsers delete all
+ * stored data when the disk is full, and unsent work would be lost.
  */
 async function allSent(signal: AbortSignal): Promise<void> {
   const done = new AbortController();
@@ -87,7 +87,7 @@ async function allSent(signal: AbortSignal): Promise<void> {
     const look = () => {
       hasChangesOfAnybody().then((isWaiting) => isWaiting || resolve(), reject);
     };
-    // On demand that may take all day.
+    // In ON-DEMAND mode that may take all day.
     onQueue(look, done.signal);
     look();
   });
@@ -99,16 +99,17 @@ async function keepTrying(
   signal: AbortSignal,
   mayGoOn: MayGoOn,
 ): Promise<void> {
-  let left = await missing(paths);
-  for (let wait: number = CONST.TEN_SECONDS; left.length > 0; wait *= 2) {
-    left = await fetchOnce(left, signal, mayGoOn);
-    const [next] = left;
+  let remaining = await missing(paths);
+  for (let wait: number = CONST.TEN_SECONDS; remaining.length > 0; wait *= 2) {
+    remaining = await fetchOnce(remaining, signal, mayGoOn);
+    const [next] = remaining;
     if (next === undefined || !(await mayGoOn(next))) return;
     await (isOnline() ? pause(wait, signal) : networkThere(signal));
   }
 }
 
-async function isHad(path: string, atOnce: number): Promise<boolean> {
+/** False if the file can't be downloaded now. */
+async function tryToGet(path: string, atOnce: number): Promise<boolean> {
   try {
     await getFile(path, atOnce);
     return true;

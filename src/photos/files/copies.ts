@@ -1,6 +1,6 @@
 /**
- * The copies of the server's files on this device, and the room that they have: a budget of their own,
- * whatever the browser promises. They make way for all that a user saves.
+ * Stores copies of the server's files on this device, within a budget of their own. They are evicted when
+ * there is no room for what a user saves.
  */
 import { getPMO, ownerOf } from '../../core/session/session.ts';
 import { singleFlight } from '../../core/single-flight.ts';
@@ -12,16 +12,16 @@ import { StorageFailure } from '../../device/services.ts';
 
 const COPIES = 'cache-';
 /**
- * In bytes, for the copies of all users of the device. Some browsers clear all that is kept once the disk is
- * full, which none foretells, whatever it has promised.
+ * In bytes, for the copies of all users of the device. Some browsers delete all stored data when the disk is
+ * full, and how much space is left can't be known, whatever they report.
  */
 const BUDGET = 40_000_000;
-/** In bytes: so much makes way at once, and so far files that were on their way may go beyond the budget. */
+/** In bytes: how much is evicted at once, and how far running downloads may exceed the budget. */
 const STEP = 10_000_000;
 const A_DAY = 24 * 60 * 60 * 1000;
 
-/** What a full disk had room for, and when: it is not tried again at every start. */
-const found = new Stored<{ readonly room: number; readonly at: number }>(
+/** The room for copies when the disk was last full, and when that was: it isn't filled again for a day. */
+const roomWhenFull = new Stored<{ readonly room: number; readonly at: number }>(
   'roomForCopies',
   (json) => {
     const { room, at } = record(json);
@@ -31,7 +31,7 @@ const found = new Stored<{ readonly room: number; readonly at: number }>(
 );
 
 async function budget(): Promise<number> {
-  const { room, at } = await found.read();
+  const { room, at } = await roomWhenFull.read();
   return Math.abs(Date.now() - at) < A_DAY ? Math.min(room, BUDGET) : BUDGET;
 }
 
@@ -39,12 +39,12 @@ export const isAtServer = (path: string) => path.startsWith('/');
 
 export const addressOf = (path: string) => (isAtServer(path) ? ownCopies() + path : path);
 
-/** Begins the addresses of the user's copies. They stay when the organization moves to another server. */
+/** The prefix of the user's copies. It stays the same if the organization moves to another server. */
 export const ownCopies = () => `${COPIES}${ownerOf(getPMO())} `;
 
 type Copy = readonly [address: string, size: number];
 
-/** In bytes, by the last count and what was kept since; undefined before the first one. */
+/** In bytes: the last count, updated with each change since. Undefined before the first count. */
 let used: number | undefined;
 
 async function count(): Promise<readonly Copy[]> {
@@ -59,12 +59,12 @@ export async function hasRoom(): Promise<boolean> {
   return used! < (await budget());
 }
 
-/** Files that the budget had no room for: without this they would be fetched again at every look. */
+/** Files that don't fit into the budget, remembered so that they aren't downloaded again and again. */
 const tooLarge = new Set<string>();
 
 export const isTooLarge = (path: string) => tooLarge.has(addressOf(path));
 
-/** A copy is kept if there is room. The first that meets the end of the disk is the last for a day. */
+/** Stores a copy if there is room. If the disk is full, no more copies are added for a day. */
 export async function keepCopy(address: string, file: File): Promise<void> {
   if (!(await hasRoom())) return;
   if (used! + file.size > BUDGET + STEP) {
@@ -80,7 +80,7 @@ export async function keepCopy(address: string, file: File): Promise<void> {
   }
 }
 
-/** Removes the first of these copies until there is so much more room; false when there were none. */
+/** Evicts copies in this order until so many bytes are free. False if there were none. */
 async function removeSome(copies: readonly Copy[], bytes: number): Promise<boolean> {
   const gone: string[] = [];
   let freed = 0;
@@ -96,8 +96,8 @@ async function removeSome(copies: readonly Copy[], bytes: number): Promise<boole
 }
 
 /**
- * For what a user saves on a full disk. Copies of former users go first, then the largest: thumbnails
- * hardly help. What they leave is not filled again. False when there are none.
+ * Makes room on a full disk for what a user saves. Evicts copies of former users first, then the largest
+ * ones, and lowers the budget for a day. False if there are no copies.
  */
 export const evictCopies = singleFlight(async () => {
   const own = ownCopies();
@@ -106,14 +106,14 @@ export const evictCopies = singleFlight(async () => {
     (one, other) => isOwn(one) - isOwn(other) || other[1] - one[1],
   );
   const hasMore = await removeSome(copies, STEP);
-  // Whoever waits for the room can't wait for this, which needs some itself.
-  void tryStore(found.write({ room: used!, at: Date.now() }));
+  // Not awaited: it needs room itself, and so would wait for this eviction.
+  void tryStore(roomWhenFull.write({ room: used!, at: Date.now() }));
   return hasMore;
 });
 
 /**
- * For files that are fetched in the order in which they matter: answers whether there is room for one.
- * Where the budget is used up, copies make way that matter less; those of former users go first.
+ * For files that are downloaded in order of priority. Returns a function that says whether there is room for
+ * one. If the budget is used up, it evicts copies of lower priority, those of former users first.
  */
 export async function evictByPriority(
   paths: readonly string[],
@@ -125,7 +125,7 @@ export async function evictByPriority(
   const placeOf = (address: string) =>
     places.get(address) ?? paths.length + (address.startsWith(own) ? 0 : 1);
 
-  async function makeWayFor(place: number): Promise<void> {
+  async function evictBelow(place: number): Promise<void> {
     const lesser = (await count())
       .filter(([address]) => placeOf(address) > place)
       .toSorted(([one], [other]) => placeOf(other) - placeOf(one));
@@ -133,13 +133,13 @@ export async function evictByPriority(
   }
 
   await count();
-  if (used! > (await budget()) + STEP) await makeWayFor(-1);
-  // One after the other: two that count the same would take for free what only one of them has freed.
-  let making: Promise<void> = Promise.resolve();
+  if (used! > (await budget()) + STEP) await evictBelow(-1);
+  // One eviction at a time: two at once would both count on the same room.
+  let evicting: Promise<void> = Promise.resolve();
   return async (path) => {
     if (!(await hasRoom())) {
-      making = making.then(() => makeWayFor(placeOf(addressOf(path))));
-      await making;
+      evicting = evicting.then(() => evictBelow(placeOf(addressOf(path))));
+      await evicting;
     }
     return hasRoom();
   };

@@ -1,4 +1,4 @@
-/** A few at a time; of those that wait, the latest goes first: it is what the user looks at now. */
+/** Runs a few downloads at a time. The latest request goes first, since the user is looking at that file. */
 const AT_ONCE = 4;
 
 let running = 0;

@@ -1,6 +1,6 @@
 /**
- * The server's files, as this device sees them. A file is fetched once and stays; its whole path
- * names it, and the user whom it was fetched for. All who want the same one share its transfer.
+ * Downloads the server's files and reads their copies on this device. Each user has copies of their own,
+ * stored by the file's path. Simultaneous requests for one file share a download.
  */
 import { Listeners } from '../../core/listeners.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
@@ -15,8 +15,8 @@ const coming = new Map<string, Promise<File>>();
 const listeners = new Listeners<string>();
 
 /**
- * The file behind an address at the server (`/…`) or on this device. Fails when it can't be had now.
- * A file that the device has no room for is only answered. It comes as soon as fewer than `atOnce` do.
+ * Returns the file at this path of the server (`/…`) or address on this device. Throws if it can't be
+ * downloaded now. A download starts when fewer than `atOnce` are running, and is stored if there is room.
  */
 export async function getFile(path: string, atOnce?: number): Promise<File> {
   const address = addressOf(path);
@@ -53,17 +53,17 @@ export function isComing(path: string): boolean {
   return coming.has(addressOf(path));
 }
 
-/** Takes a file of this device for the one behind this path. */
+/** Stores a file of this device as the copy of the server's file, so that it needn't be downloaded. */
 export async function adopt(path: string, file: File): Promise<void> {
   if (isAtServer(path)) await exec('Files', 'write', [file, addressOf(path)]);
 }
 
-/** Told the path of a file that begins to come, has come or has failed to. */
+/** The listener gets the path of a file when its download starts or ends. */
 export function onFiles(listener: (path: string) => void, signal: AbortSignal): void {
   listeners.add(listener, signal);
 }
 
-/** The paths of all files that the device keeps for the user. */
+/** The paths of all copies that the user has on this device. */
 export async function keptPaths(): Promise<readonly string[]> {
   const beginning = ownCopies();
   const sizes = await exec('Files', 'sizes', [beginning]);
@@ -80,10 +80,10 @@ function urlOf(path: string): string {
 }
 
 async function fetchFile(path: string, address: string, atOnce?: number): Promise<File> {
-  // The code tells one content from the next; the server knows the file without it.
+  // The change code only tells the copies apart: the server's address is without it.
   const url = urlOf(path.replace(/-fcode\d+-/, ''));
-  const here = stay();
-  const content = await latestFirst(() => download(url, here), atOnce);
+  const signal = stay();
+  const content = await latestFirst(() => download(url, signal), atOnce);
   const name = path.slice(path.lastIndexOf('/') + 1);
   if (content.size === 0 || isPageInstead(name, content)) throw new RequestFailure('unreadable');
   const file = new File([content], name, { type: typeOf(name, content) });
@@ -91,7 +91,7 @@ async function fetchFile(path: string, address: string, atOnce?: number): Promis
   return file;
 }
 
-/** A log-in page, a refusal or a few words, in the place of a file that is something else. */
+/** Whether the server has sent a log-in page or a message instead of the file. */
 function isPageInstead(name: string, { type }: Blob): boolean {
   if (/html|json/.test(type)) return !/\.(html?|json)$/i.test(name);
   return type.startsWith('text/') && typeByName(name) !== undefined;
@@ -105,7 +105,7 @@ const TYPES: Readonly<Record<string, string>> = {
   png: 'image/png',
 };
 
-/** Some servers call every file a stream of bytes. */
+/** Some servers send every file as `application/octet-stream`. */
 function typeOf(name: string, { type }: Blob): string {
   return (/^(|.*octet-stream)$/.test(type) && typeByName(name)) || type;
 }

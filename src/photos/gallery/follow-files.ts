@@ -1,10 +1,9 @@
 /**
- * The files of an open record: whoever has it open finds them on the device when the network is gone, and
- * sees them come.
+ * Downloads the files of an open record, and redraws its screen as they arrive.
  *
- *     const files = await followFiles(redraw, signal);
- *     files.are(now);
- *     gallery('WO', now, files.shelf);
+ *     const followed = await followFiles(redraw, signal);
+ *     followed.are(files);
+ *     gallery('WO', files, followed.shelf);
  */
 import { usualPaths, type Attachment } from '../attachment.ts';
 import { bring } from '../files/bring.ts';
@@ -27,13 +26,13 @@ export async function followFiles(redraw: () => void, signal: AbortSignal) {
   }, signal);
 
   return {
-    /** As it was at the last look. */
+    /** Which files are on the device, as last looked up. */
     get shelf(): Shelf {
       return shelf;
     },
-    /** Says which files there are now. */
-    are(now: readonly Attachment[]): void {
-      files = now;
+    /** Call it with the record's present files. */
+    are(present: readonly Attachment[]): void {
+      files = present;
       const next = files.flatMap((file) => usualPaths(file, shelf.isHighRes));
       if (next.join() === paths.join()) return;
       paths = next;
@@ -42,10 +41,10 @@ export async function followFiles(redraw: () => void, signal: AbortSignal) {
       bringing = new AbortController();
       void bring(paths, AbortSignal.any([signal, bringing.signal]));
     },
-    /** Says whether they are on screen. */
-    async see(now: boolean): Promise<void> {
-      if (now) shelf = await shelfFor(files);
-      isSeen = now;
+    /** Call it when the files are shown or hidden. */
+    async see(isShown: boolean): Promise<void> {
+      if (isShown) shelf = await shelfFor(files);
+      isSeen = isShown;
     },
   };
 }

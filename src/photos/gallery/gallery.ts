@@ -1,4 +1,4 @@
-/** The files of a record, one below the other: what each shows, what it is called, and its state. */
+/** The list of a record's files, each with its thumbnail, name and state. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { readSettings } from '../../core/session/settings.ts';
@@ -14,19 +14,19 @@ import { openFile } from './open-file.ts';
 import { showFile } from './show-file.ts';
 import './gallery.css';
 
-/** What the device has of them, and whether the user wants photos in full size at once. */
+/** Which files are on the device, and whether the user has chosen to see photos in full size. */
 export interface Shelf {
   readonly kept: Kept;
   readonly isHighRes: boolean;
 }
 
-/** As it is now, for these files. */
+/** Looks up these files on the device. */
 export async function shelfFor(files: readonly Attachment[]): Promise<Shelf> {
   const isHighRes = (await readSettings()).chkHighRes === 'true';
   return { kept: await keptOf(files.flatMap((file) => usualPaths(file, isHighRes))), isHighRes };
 }
 
-/** The suffix ends the ids: `WO`. */
+/** The suffix is the end of the elements' ids: `WO`. */
 export function gallery(
   suffix: string,
   files: readonly RecordFile[],
@@ -59,7 +59,7 @@ function row(file: RecordFile, id: string, shelf: Shelf): TemplateResult {
   </button>`;
 }
 
-/** A signature comes with its picture, and there is no more to see of it. */
+/** The picture of a signature is part of the record, so there is no file to open. */
 const isDrawn = ({ isSignature, isPhoto }: RecordFile) => isSignature && !isPhoto;
 
 function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): TemplateResult {

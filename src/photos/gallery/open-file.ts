@@ -1,4 +1,4 @@
-/** Opens a file of a record: pictures here, all else in the device's own viewer. */
+/** Opens a file of a record: a picture on a page of the client, any other file in the device's viewer. */
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { readSettings } from '../../core/session/settings.ts';
 import { nalert } from '../../core/strings/alerts.ts';
@@ -8,28 +8,28 @@ import { onTurn, transition } from '../../kit/pages.ts';
 import { captionOf, fullSize, usualSize, type Attachment } from '../attachment.ts';
 import { getFile } from '../files/server-files.ts';
 
-/** Drawings may hold scripts: what may be one is left to others. */
+/** Without SVG, which may contain scripts. */
 const PICTURE = /^image\/(png|jpeg|gif|webp|avif|bmp)$/;
 
 let latest = new AbortController();
 
 /**
- * A file may take long to come: where the user goes elsewhere meanwhile, or opens another one, that holds.
- * `failure` is said when it can't be had.
+ * The download may take long. If the user leaves the page or opens another file meanwhile, this one isn't
+ * opened. `failure` is shown if it can't be downloaded.
  */
 export async function openFile(
   attachment: Attachment,
   failure: string = STRINGS.CANT_DOWNLOAD_IMAGE,
 ): Promise<void> {
   latest.abort();
-  const wish = (latest = new AbortController());
-  onTurn(() => wish.abort(), wish.signal);
+  const opening = (latest = new AbortController());
+  onTurn(() => opening.abort(), opening.signal);
   const { chkHighRes } = await readSettings();
   const path = usualSize(attachment, chkHighRes === 'true');
   const file = await getFile(path).catch((error: unknown) => {
     if (!(error instanceof RequestFailure)) throw error;
   });
-  if (wish.signal.aborted) return;
+  if (opening.signal.aborted) return;
   if (!file) {
     await nalert(failure);
     return;

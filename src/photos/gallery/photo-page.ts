@@ -1,4 +1,4 @@
-/** One photo, as large as the screen and larger. */
+/** The page that shows one photo, which can be enlarged. */
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -16,7 +16,7 @@ declare module '../../kit/pages.ts' {
     pagePhoto: {
       readonly title: string;
       readonly picture: File;
-      /** Where there is more to see of it, '' when this is all. */
+      /** The path of the photo in full size, '' if `picture` is that already. */
       readonly larger: string;
     };
   }

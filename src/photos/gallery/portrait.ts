@@ -1,4 +1,4 @@
-/** The photo of a person beside their name; nothing where there is none. */
+/** The photo of a person beside their name, if there is one. */
 import { html, nothing } from 'lit-html';
 import { withCode } from '../attachment.ts';
 import { showFile } from './show-file.ts';

@@ -1,4 +1,4 @@
-/** `<img ${showFile(path)} />` shows a file as soon as it can be had, and nothing until then. */
+/** `<img ${showFile(path)} />` shows a file once it is on the device or downloaded. */
 import { noChange } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { logError } from '../../core/errors.ts';
@@ -14,11 +14,11 @@ class ShowFile extends Directive {
     return noChange;
   }
 
-  /** What couldn't be had is tried again once the device has it. */
+  /** If the download has failed, the file is shown once it is on the device. */
   override update({ element }: ElementPart, [path, isKept = false]: [string, boolean?]): unknown {
     const image = element as HTMLImageElement;
-    const hasCome = isKept && !this.#isKept && !image.src;
-    if (path !== this.#path || hasCome) void show(image, path);
+    const hasArrived = isKept && !this.#isKept && !image.src;
+    if (path !== this.#path || hasArrived) void show(image, path);
     this.#path = path;
     this.#isKept = isKept;
     return noChange;

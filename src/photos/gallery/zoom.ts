@@ -1,6 +1,6 @@
-/** Lets two fingers, or a double tap, enlarge what fills a box; one finger moves it, as in any page. */
-const LARGEST = 8;
-const CLOSE = 3;
+/** Enlarges the content of a box with two fingers or a double tap. One finger scrolls it, as on any page. */
+const LARGEST_ZOOM = 8;
+const DOUBLE_TAP_ZOOM = 3;
 
 export function makeZoomable(box: HTMLElement): void {
   let zoom = 1;
@@ -8,7 +8,7 @@ export function makeZoomable(box: HTMLElement): void {
   /** The point under the fingers stays where it is. */
   function zoomTo(wanted: number, x: number, y: number): void {
     const { left, top } = box.getBoundingClientRect();
-    const next = Math.min(Math.max(wanted, 1), LARGEST);
+    const next = Math.min(Math.max(wanted, 1), LARGEST_ZOOM);
     const move = (scrolled: number, point: number) => ((scrolled + point) * next) / zoom - point;
     const to = [move(box.scrollLeft, x - left), move(box.scrollTop, y - top)] as const;
     zoom = next;
@@ -31,9 +31,9 @@ export function makeZoomable(box: HTMLElement): void {
     { passive: false },
   );
   box.addEventListener('dblclick', ({ clientX, clientY }) =>
-    zoomTo(zoom > 1 ? 1 : CLOSE, clientX, clientY),
+    zoomTo(zoom > 1 ? 1 : DOUBLE_TAP_ZOOM, clientX, clientY),
   );
-  // So two fingers on a trackpad arrive.
+  // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
   box.addEventListener(
     'wheel',
     (event) => {

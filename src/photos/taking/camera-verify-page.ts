@@ -1,4 +1,4 @@
-/** Shows a photo before it is saved, and takes what the user says of it. */
+/** The page that shows a photo before it is saved, with a field for the comment. */
 import { html, nothing, render } from 'lit-html';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -22,12 +22,12 @@ declare module '../../kit/pages.ts' {
       readonly picture: File;
       readonly unsaved: Draft<TakenPhoto>;
       readonly keep: KeepPhoto;
-      /** As for the way here. */
+      /** As for `pagePhotoOverlay`. */
       readonly asksForTenants?: boolean;
     };
   }
   interface Answers {
-    /** None while the photo is neither saved nor given up. */
+    /** Given once the photo is saved or discarded. */
     pageCameraVerify: { readonly wantsMore: boolean; readonly isPublic: boolean };
   }
 }
@@ -73,7 +73,7 @@ export function pageCameraVerifyShown({
     if (address) await exec('Files', 'remove', [address]);
   }
 
-  /** Whatever is tapped: what is being saved can't be given up, nor the other way round. */
+  /** A photo that is being saved can't be discarded, nor the other way round. */
   let isDone = false;
   async function once(work: () => Promise<unknown>): Promise<void> {
     if (isDone) return;

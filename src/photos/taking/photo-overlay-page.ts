@@ -1,6 +1,6 @@
 /**
- * How the user adds photos, whatever they are for: from the camera or the library, one after the
- * other. Who asks says what is done with each:
+ * The page for adding photos from the camera or the library, one after the other. The caller saves each
+ * photo:
  *
  *     await ask('pagePhotoOverlay', { draftKey, keep: (photo, alongside) => … });
  */
@@ -27,16 +27,13 @@ export { markup };
 declare module '../../kit/pages.ts' {
   interface Pages {
     pagePhotoOverlay: {
-      /** Names the photo that isn't saved yet: neither a restart nor a way elsewhere loses it. */
+      /** The key of the draft that holds a photo until it is saved, over a restart, too. */
       readonly draftKey: string;
-      /**
-       * Keeps a photo for good, and the steps in the same transaction. Until that is done the user has
-       * photo and text before them; when it fails they hear why, and still have them.
-       */
+      /** Saves a photo. Until that is done, photo and comment stay on screen. */
       readonly keep: KeepPhoto;
-      /** Whether the user says if tenants see the photo; they do where nothing is said. */
+      /** Whether the user chooses if tenants see the photo; by default yes. */
       readonly asksForTenants?: boolean;
-      /** For one photo of any size, which is handed over as it is: nothing is said of it. */
+      /** For a single photo of any size, without a preview or a comment. */
       readonly isPlain?: boolean;
     };
   }
@@ -45,7 +42,7 @@ declare module '../../kit/pages.ts' {
   }
 }
 
-/** In bytes, for a photo of the library that is not plain. */
+/** In bytes, for a photo from the library; with `isPlain` there is no limit. */
 const LARGEST = 25_000 * 1024;
 
 /** By the user's setting. */
@@ -62,13 +59,13 @@ export function pagePhotoOverlayLoaded({
   const sources = getDOM('photoSources');
   let working: Promise<unknown> = Promise.resolve();
   const closed = new Promise((close) => signal.addEventListener('abort', close));
-  // A photo may still be on its way when the user has gone back.
+  // The camera or library may return a photo after the user has gone back.
   const opening = openDraft(
     draftKey,
     signal,
     closed.then(() => working),
   );
-  // Asked for now: a camera opens only right after a tap.
+  // Read in advance, since the browser opens a camera only right after a tap.
   const settings = readSettings();
 
   async function add(isFromCamera: boolean, isPublic = false): Promise<void> {
@@ -82,7 +79,7 @@ export function pagePhotoOverlayLoaded({
       return;
     }
     unsaved.change({ isFromCamera, isPublic });
-    // Should the phone end the client now, the photo is there again. Without room, Save says so.
+    // Stored at once, in case the phone ends the client. If there is no room, the user hears of it on Save.
     const isKept = await tryStore(keepPicture(unsaved, picture));
     if (!signal.aborted) await handOver(picture);
     else say(isKept ? 'Your photo waits under Add Photo.' : STRINGS.NOT_SAVED_FULL);
@@ -102,22 +99,23 @@ export function pagePhotoOverlayLoaded({
       asksForTenants,
     });
     if (next?.wantsMore) {
-      // Where saving took longer than a tap counts, the user taps once more.
+      // If saving took too long, the browser opens the camera only after another tap.
       if (navigator.userActivation.isActive) await add(true, next.isPublic);
     } else if (next) await answer('done');
   }
 
-  async function goOn(): Promise<void> {
+  /** Offers the photo that wasn't saved the last time. */
+  async function resume(): Promise<void> {
     const unsaved = await opening;
     const { address } = unsaved.value;
     const picture = address && (await exec('Files', 'read', [address]));
     if (!picture || signal.aborted) return;
-    // The user may have taken it somewhere else.
+    // It may have been taken at another place, so it gets no position.
     unsaved.change({ isFromCamera: false });
     await handOver(picture);
   }
 
-  /** One photo after the other, whatever is tapped: the next would take the place of the one before. */
+  /** Only one photo is added at a time, since all share a draft: the next one would replace it. */
   async function alone(work: () => Promise<void>): Promise<void> {
     sources.inert = true;
     const done = work().finally(() => (sources.inert = false));
@@ -135,7 +133,7 @@ export function pagePhotoOverlayLoaded({
       </button>`,
     sources,
   );
-  void attempt(() => alone(goOn));
+  void attempt(() => alone(resume));
 }
 
 export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'>): void {
@@ -143,29 +141,29 @@ export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'
 }
 
 /**
- * Whoever adds photos has a draft of their own until it is `over`: others, in this window or
- * another one, would put their photo in the place of theirs. What was left comes first.
+ * Opens a draft that no other page or window is using, and locks it until `done` resolves: otherwise their
+ * photos would replace each other. A draft that still holds a photo comes first.
  */
 async function openDraft(
   key: string,
   signal: AbortSignal,
-  over: Promise<unknown>,
+  done: Promise<unknown>,
 ): Promise<Draft<TakenPhoto>> {
   const keys = [key, `${key}_2`, `${key}_3`];
-  const kept = await getKVs(keys.map(storeKeyOf));
-  const left = keys.filter((_, index) => kept[index]);
-  for (const one of new Set([...left, ...keys])) {
-    if (await isFree(one, over)) return draft(one, NO_PHOTO, signal);
+  const stored = await getKVs(keys.map(storeKeyOf));
+  const withPhoto = keys.filter((_, index) => stored[index]);
+  for (const one of new Set([...withPhoto, ...keys])) {
+    if (await tryLock(one, done)) return draft(one, NO_PHOTO, signal);
   }
   throw new Error('Too many photos are being added here.');
 }
 
-/** Whether nobody had it; it is taken then until that is `over`. */
-function isFree(key: string, over: Promise<unknown>): Promise<boolean> {
+/** Locks the draft until `done` resolves. False if it is locked already. */
+function tryLock(key: string, done: Promise<unknown>): Promise<boolean> {
   return new Promise((resolve) => {
     void navigator.locks.request(storeKeyOf(key), { ifAvailable: true }, (lock) => {
       resolve(lock !== null);
-      return lock && over;
+      return lock && done;
     });
   });
 }
