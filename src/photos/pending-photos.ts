@@ -150,7 +150,10 @@ async function removeListed(
  * For photos that the server lists under ids of its own: all that were sent before the list was read are in
  * it. Returns the store operations for the transaction that stores the list.
  */
-export async function letGoOfListed(of: readonly Numbered[], readAt: number): Promise<StoreOps> {
+export async function removeListedPhotos(
+  of: readonly Numbered[],
+  readAt: number,
+): Promise<StoreOps> {
   const all = (await Promise.all(of.map(photosOf))).flat();
   const listed = new Set(
     all.flatMap(({ link, sentAt = Infinity }) => (sentAt <= readAt ? link : [])),

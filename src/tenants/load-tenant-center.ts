@@ -6,7 +6,7 @@ import { buildingUpdates } from '../buildings/loaders.ts';
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { remove, type StoreOps } from '../core/store/store.ts';
 import { id, isList, list, type Fields } from '../core/text/decode.ts';
-import { letGoOfListed } from '../photos/pending-photos.ts';
+import { removeListedPhotos } from '../photos/pending-photos.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { batchWriter } from '../sync/engine/batch-writer.ts';
 import { photoOwner } from './photos.ts';
@@ -50,7 +50,7 @@ export async function loadTenants(run: Run): Promise<void> {
       }
     }
     const photos = withFiles.map((tenant) => photoOwner(id(tenant['id']), buildingId));
-    const listed = await letGoOfListed(photos, readAt);
+    const listed = await removeListedPhotos(photos, readAt);
     writer.write(() => listed);
   }
   await run

@@ -5,7 +5,7 @@
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, isList } from '../core/text/decode.ts';
-import { letGoOfListed } from '../photos/pending-photos.ts';
+import { removeListedPhotos } from '../photos/pending-photos.ts';
 import { invalidateLists, renewList, type RenewOptions } from '../sync/engine/fresh.ts';
 import { photoOwner } from './photos.ts';
 import { ask, shouldStoreRoster, keepPart, keepRoster, PARTS, rostersIn } from './reply.ts';
@@ -74,7 +74,7 @@ export function renewTenant(tenantId: string, buildingId: string): Promise<void>
       const parts = PARTS.flatMap((part) => keepPart(part, tenant, buildingId));
       const hasPhotos = isList(tenant['documents']);
       const listed = hasPhotos
-        ? await letGoOfListed([photoOwner(tenantId, buildingId)], readAt)
+        ? await removeListedPhotos([photoOwner(tenantId, buildingId)], readAt)
         : [];
       await run.store(eachUnlessWritten(parts), () => listed);
     },
