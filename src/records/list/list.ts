@@ -7,6 +7,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { onMinute } from '../../kit/minutes.ts';
+import { painted } from '../../kit/painted.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { seeMore, type Badge } from '../../kit/views/rows.ts';
 import { empty, type Message } from '../../kit/views/states.ts';
@@ -50,6 +51,8 @@ interface RecordList<Row> extends Fetched {
 }
 
 const STEP = 50;
+/** Slightly more rows than a phone shows. They are drawn first, the others right behind them. */
+const IN_SIGHT = 12;
 
 /** Shows the list until the signal ends; `setLoading` is told whether it is being fetched. */
 export async function showList<Row>(
@@ -65,11 +68,20 @@ export async function showList<Row>(
   let isWaiting = false;
   /** Rows on screen at most. */
   let most = step;
+  /** A list that is still there from an earlier visit keeps all rows, so that its scroll position holds. */
+  let areAllDrawn = rowsShown().length > 0;
   const fetching = new Fetching(list, draw);
 
   function show(rows: readonly Row[] | undefined): void {
     all = rows;
     isRead = true;
+    draw();
+    if (!areAllDrawn) void painted().then(drawAll);
+  }
+
+  function drawAll(): void {
+    if (areAllDrawn) return;
+    areAllDrawn = true;
     draw();
   }
 
@@ -87,19 +99,21 @@ export async function showList<Row>(
     render(
       html`${list.controls?.(rearrange, choose)} ${all ? staleNote() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
-          ${repeat(rows.slice(0, most), list.idOf, (row, index) => [
+          ${repeat(rows.slice(0, areAllDrawn ? most : IN_SIGHT), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
             list.row(row, index, props),
           ])}
         </ul>
-        ${below(rows.length)}`,
+        ${areAllDrawn || rows.length <= IN_SIGHT ? below(rows.length) : nothing}`,
       holder,
     );
     setLoading(fetching.isUnderWay && all !== undefined);
     if (isHere && document.activeElement !== focused) restoreFocus(focused, index);
   }
 
-  const rowsShown = () => [...holder.querySelectorAll<HTMLElement>(`#${list.id} .row`)];
+  function rowsShown(): HTMLElement[] {
+    return [...holder.querySelectorAll<HTMLElement>(`#${list.id} .row`)];
+  }
 
   /** A row that was moved has lost the focus and gets it back. If it is gone, the row in its place does. */
   function restoreFocus(focused: HTMLElement, index: number): void {
