@@ -19,25 +19,31 @@ import { tenantCenterTile } from './tenants/tile.ts';
 import { timeCardsTile } from './timecards/tile.ts';
 import { workOrdersTile } from './workorders/tile.ts';
 
-provide(webServices({ database: 'vantro', tables: TABLES }));
-exec('DataStorage', 'onLost', [Object.keys(TABLES), replaceLost]);
-openErrorLog();
-if (import.meta.env.PROD) void keepCurrent((document.currentScript as HTMLScriptElement).src);
+const { currentScript } = document;
 
-const started = Promise.withResolvers<void>();
-receiveNotifications(started.promise);
+// In a microtask: while the script itself runs, the browser would parse all of it again whenever it notes from where
+// something is called.
+queueMicrotask(() => {
+  provide(webServices({ database: 'vantro', tables: TABLES }));
+  exec('DataStorage', 'onLost', [Object.keys(TABLES), replaceLost]);
+  openErrorLog();
+  if (import.meta.env.PROD) void keepCurrent((currentScript as HTMLScriptElement).src);
 
-onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
+  const started = Promise.withResolvers<void>();
+  receiveNotifications(started.promise);
 
-registerTiles(
-  workOrdersTile,
-  pmTasksTile,
-  incidentsTile,
-  inspectionsTile,
-  impairmentsTile,
-  communicationTile,
-  tenantCenterTile,
-  timeCardsTile,
-);
-setLazyModules(async () => (await import('./all.ts')).registerAll());
-void startShell().then(started.resolve);
+  onTransition(() => document.getElementById('pageLoadingIndicatorOnStart')?.remove());
+
+  registerTiles(
+    workOrdersTile,
+    pmTasksTile,
+    incidentsTile,
+    inspectionsTile,
+    impairmentsTile,
+    communicationTile,
+    tenantCenterTile,
+    timeCardsTile,
+  );
+  setLazyModules(async () => (await import('./all.ts')).registerAll());
+  void startShell().then(started.resolve);
+});
