@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { addition, CLOSE } from '../core/queue/touched-parts.ts';
+import type { Enclosure } from '../core/queue/write.ts';
 import { stay } from '../core/session/stay.ts';
 import { exec } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
@@ -28,13 +29,21 @@ async function start(userId = 7): Promise<readonly string[]> {
   return said;
 }
 
-async function close(fsbmt: 'closeTask' | 'submitAnswersComplete', comment = ''): Promise<void> {
+async function close(
+  fsbmt: 'closeTask' | 'submitAnswersComplete',
+  comment = '',
+  enclosed?: Enclosure,
+): Promise<void> {
   const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
   const about = { subTT: 'UpdateWO', sr: 17, tz: new Date(2024, 4, 3, 9, 41).getTime() };
   const upload = { ...about, fsbmt: 'AddDocument', ...(comment && { usrcmt: comment }) } as const;
   const closing = { touches: CLOSE, dependsOn: ['photo'] };
   await makeCall([
-    changeReq(upload, { recordKey: 'wo', touches: addition('photo'), enclosed: { photo } }),
+    changeReq(upload, {
+      recordKey: 'wo',
+      touches: addition('photo'),
+      enclosed: enclosed ?? { photo },
+    }),
     changeReq({ ...about, fsbmt }, { recordKey: 'wo', ...closing }),
   ]);
 }
@@ -59,6 +68,14 @@ test('who has closed a record hears after an hour, once, for which photo it wait
   await pass(60);
   await pass(60);
   expect([...said, ...again]).toHaveLength(1);
+});
+
+test('a signature that the network doesn’t carry holds up its closing like a photo', async () => {
+  const said = await start();
+  await close('closeTask', 'Signed by Ann Lee', { signature: 'iVBORw0KGgo=' });
+  for (const minutes of [0, 59, 1]) await pass(minutes);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]).toContain('It waits for your signature “Signed by Ann Lee”.');
 });
 
 test('the hour goes on over a restart, and nobody else hears of it', async () => {

@@ -12,7 +12,7 @@ import {
   type QueueCallInfo,
 } from '../core/queue/queue.ts';
 import { quote } from '../core/queue/subject.ts';
-import { timeOf } from '../core/queue/write.ts';
+import { photoOf, timeOf } from '../core/queue/write.ts';
 import { isRecent } from '../core/recent.ts';
 import { getIsOnline, isOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -94,7 +94,9 @@ export function tellHeldUpClosings(signal: AbortSignal): void {
 function inWords({ fsbmt, subject, photos }: HeldUpClosing): string {
   const done = nameOfChange(fsbmt) === 'Completion' ? 'completed' : 'closed';
   const names = photos.map(nameOf).join(', ');
-  return `Not ${done} yet: ${subject}. It waits for your ${photos.length === 1 ? 'photo' : 'photos'} ${names}.`;
+  const isSigned = photos.every(({ write }) => photoOf(write) === undefined);
+  const kind = isSigned ? 'signature' : 'photo';
+  return `Not ${done} yet: ${subject}. It waits for your ${kind}${photos.length === 1 ? '' : 's'} ${names}.`;
 }
 
 /** The photo's comment, or when it was taken. */

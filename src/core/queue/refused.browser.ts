@@ -242,31 +242,35 @@ test('while the server takes no changes at all, none is set aside and all keep t
   expect(received).toEqual(comments);
 });
 
-test('a photo that a weak network never carries stays, and the others go past it', async () => {
-  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-  toWrite = (comment) => (comment === 'photo' ? undefined : YES);
-  await makeCall([
-    write({ comment: 'photo' }, { enclosed: { photo } }),
-    write({ comment: '1' }),
-    write({ comment: '2' }),
-  ]);
-  expect(await hasCalls()).toBe(false);
-  expect(received).toEqual(['photo', '1', '2']);
-  received = [];
-  await makeCall(write({ comment: '3' }));
-  expect(await hasCalls()).toBe(false);
-  expect(received[0]).toBe('3');
-  received = [];
-  expect(await tryFor(3600)).toBe(true);
-  expect(isServerDeclining()).toBe(false);
-  expect(await getCalls()).toHaveLength(1);
-  // Each time costs its user as much data as if it arrived.
-  expect(received.length).toBeLessThan(20);
-  toWrite = () => YES;
-  // The network comes back.
-  for (const online of [false, true]) setOnline(online);
-  expect(await tryFor(0)).toBe(false);
-});
+test.each(['photo', 'signature'])(
+  'a %s that a weak network never carries stays, and the others go past it',
+  async (kind) => {
+    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    const enclosed = kind === 'photo' ? { photo } : { signature: 'iVBORw0KGgo=' };
+    toWrite = (comment) => (comment === 'photo' ? undefined : YES);
+    await makeCall([
+      write({ comment: 'photo' }, { enclosed }),
+      write({ comment: '1' }),
+      write({ comment: '2' }),
+    ]);
+    expect(await hasCalls()).toBe(false);
+    expect(received).toEqual(['photo', '1', '2']);
+    received = [];
+    await makeCall(write({ comment: '3' }));
+    expect(await hasCalls()).toBe(false);
+    expect(received[0]).toBe('3');
+    received = [];
+    expect(await tryFor(3600)).toBe(true);
+    expect(isServerDeclining()).toBe(false);
+    expect(await getCalls()).toHaveLength(1);
+    // Each time costs its user as much data as if it arrived.
+    expect(received.length).toBeLessThan(20);
+    toWrite = () => YES;
+    // The network comes back.
+    for (const online of [false, true]) setOnline(online);
+    expect(await tryFor(0)).toBe(false);
+  },
+);
 
 test.each(['before', 'after'])(
   'a photo %s a call that always fails doesn’t keep others from being taken',

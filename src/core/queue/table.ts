@@ -11,7 +11,14 @@ import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { decodeWrite, encodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
 import { dependsOn, closesRecord, withoutOverwritten } from './touched-parts.ts';
-import { BUCKETS, photoOf, type Bucket, type Outline, type QueuedWrite } from './write.ts';
+import {
+  BUCKETS,
+  photoOf,
+  sendsPicture,
+  type Bucket,
+  type Outline,
+  type QueuedWrite,
+} from './write.ts';
 
 export interface QueuedCall {
   readonly number: number;
@@ -49,7 +56,7 @@ export function clearMarks(number: number): void {
 const lateInMemory = new Set<number>();
 const isLate = (number: number, call: Call) => call.isLate ?? lateInMemory.has(number);
 
-/** Sends a photo last from now on, also after a restart. */
+/** Sends a photo or a signature last from now on, also after a restart. */
 export async function putLast(number: number): Promise<void> {
   const marking = transact(
     ['calls'],
@@ -76,7 +83,7 @@ export async function enqueue(
     writes.map(async (write) => ({
       ...user,
       bucket: write.module_name,
-      photo: photoOf(write) ? 1 : 0,
+      photo: photoOf(write) ? 1 : sendsPicture(write) ? 2 : 0,
       // A photo may wait for long, and shows that itself: its record isn't marked as unsent.
       ...(!photoOf(write) && changedKeys(write)),
       subject: subjectOf(write),
@@ -101,11 +108,11 @@ export async function enqueue(
         const dependencies = needed.map(({ number }) => number);
         const { keepsOrder = false } = row;
         const ahead = earlier.filter((one) => keepsOrder && one.keepsOrder);
-        const waitsForPhoto = [...needed, ...ahead].some((one) => photoOf(one.write));
+        const waitsForPicture = [...needed, ...ahead].some((one) => sendsPicture(one.write));
         const call: Call = {
           ...row,
           ...(dependencies.length > 0 && { after: dependencies }),
-          ...(!row.photo && waitsForPhoto && { photo: 2 }),
+          ...(!row.photo && waitsForPicture && { photo: 2 }),
         };
         const number = await calls.add(call);
         const { call: _, ...backup } = call;

@@ -168,6 +168,12 @@ export function photoOf(write: QueuedWrite | undefined): string | undefined {
   return enclosed && 'photo' in enclosed ? enclosed.photo : undefined;
 }
 
+/** Whether a photo or a signature goes along. A weak network may not carry it, while all else is sent. */
+export function sendsPicture(write: QueuedWrite | undefined): boolean {
+  const enclosed = write?.enclosed;
+  return enclosed !== undefined && ('photo' in enclosed || 'signature' in enclosed);
+}
+
 /** When the user acted, in milliseconds since 1970; 0 when that is not known. */
 export function timeOf({ parameters }: QueuedWrite): number {
   return Number(parameters['tz']) || 0;

@@ -18,7 +18,8 @@ export interface Call {
   /** Under which name it counts as unsent. */
   readonly bucket: string;
   /**
-   * 1 for the upload of a photo, 2 for a closing or a message that waits for one: reads don't wait for these.
+   * 1 for the upload of a photo, 2 for a signature, and for a closing or a message that waits for a picture:
+   * reads don't wait for these.
    */
   readonly photo: 0 | 1 | 2;
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */

@@ -177,7 +177,7 @@ export const GENERIC = {
   PHOTO_FOR_TENANT: 'Display to Tenant',
   SAVE_PHOTO: 'Your photo is not saved yet.',
   HELD_UP_BY_PHOTO:
-    'All else is sent, but photos have failed for an hour. Nothing is lost: they go out by themselves, sooner on a better network.',
+    'All else is sent, but pictures have failed for an hour. Nothing is lost: they go out by themselves, sooner on a better network.',
   MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
   CANT_DOWNLOAD_IMG: 'Unable to download image.',
   COULD_NOT_DOWNLOAD: 'Could not download image',

@@ -7,7 +7,7 @@
  *     ├─ a photo makes no progress ────────▶ skipped: it is sent last from now on, and backs off
  *     └─ any other answer, or none; a plain read then shows whether the server works
  *        ├─ it doesn't ────────────────────▶ all calls wait
- *        ├─ it does, but a photo gets no answer ─▶ skipped
+ *        ├─ it does, but a photo or a signature gets no answer ─▶ skipped
  *        └─ it does: a failed try of this call
  *           ├─ fewer than three, or within half a minute ─▶ all calls wait; a photo is skipped
  *           ├─ only the read for the rebase fails ─▶ sent without a rebase
@@ -43,7 +43,7 @@ import {
   type QueuedCall,
 } from '../table.ts';
 import { closesRecord } from '../touched-parts.ts';
-import { createdPlaceholder, neededPlaceholders, photoOf } from '../write.ts';
+import { createdPlaceholder, neededPlaceholders, photoOf, sendsPicture } from '../write.ts';
 
 let last = { number: 0, reply: '' };
 
@@ -95,12 +95,12 @@ async function judgeFailure(
   if (verdict === 'lost') return refuse(context, call, { isLost: true });
   if (!isNotSent) last = { number: call.number, reply };
   const isPhoto = photoOf(call.write) !== undefined;
-  if (isPhoto && failure.reason === 'timeout') return skipPhoto(context, call, failure);
+  if (isPhoto && failure.reason === 'timeout') return skip(context, call, failure);
   const isWorking = await isServerWorking();
   context.signal.throwIfAborted();
   if (!isWorking) throw failure;
-  // The network may only be too weak for a photo.
-  if (isPhoto && verdict === 'no network') return skipPhoto(context, call, failure);
+  // The network may only be too weak for a picture.
+  if (sendsPicture(call.write) && verdict === 'no network') return skip(context, call, failure);
 
   const isRejected = verdict === 'rejected';
   const tries = await countTry(call.number, isNotSent ? 'reads' : isRejected ? 'noes' : 'troubles');
@@ -109,7 +109,7 @@ async function judgeFailure(
   // The session may have ended; it is renewed by now.
   if (tries.count === 1 && (isRejected || verdict === 'dead session')) return call;
   if (!isRetryLimitReached(tries)) {
-    if (isPhoto) return skipPhoto(context, call, failure);
+    if (isPhoto) return skip(context, call, failure);
     throw failure;
   }
   if (isNotSent)
@@ -137,8 +137,8 @@ async function judgeFailure(
 let acceptedCount = 0;
 const acceptedBefore = new Map<number, number>();
 
-/** Sends a photo last from now on, and not again in this run. Returns the next call. */
-async function skipPhoto(
+/** Sends a photo or a signature last from now on, and not again in this run. Returns the next call. */
+async function skip(
   context: SendContext,
   { number }: QueuedCall,
   failure: RequestFailure,
@@ -161,9 +161,9 @@ async function sendProbe(
   const other = await pickProbeCall(context, call);
   if (!other) return undefined;
   const { verdict, isNotSent, failure } = await attempt(context, other);
-  const isTooLargeForNetwork = verdict === 'no network' && photoOf(other.write) !== undefined;
+  const isTooLargeForNetwork = verdict === 'no network' && sendsPicture(other.write);
   if (verdict === 'lost') await refuse(context, other, { isLost: true });
-  if (isTooLargeForNetwork) await skipPhoto(context, other, failure);
+  if (isTooLargeForNetwork) await skip(context, other, failure);
   if (verdict === 'lost' || isTooLargeForNetwork) return sendProbe(context, call);
   if (verdict === 'accepted') {
     await removeAccepted(context, other);
