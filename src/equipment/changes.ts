@@ -113,7 +113,7 @@ export async function addCode(equipment: Equipment, code: string): Promise<void>
 export async function deleteCodes(equipment: Equipment, codes: readonly string[]): Promise<void> {
   const ownCodes = new Set(await codesOf(equipment));
   const parameters = { fsbmt: 'deleteQrCodes', qrcodes: codes.join() } as const;
-  const parts = codes.map((code) => `code ${code}`);
+  const parts = codes.map((code) => `code ${code}` as const);
   await makeCall(
     write('UpdateQRCode', equipment, parameters, parts, [[STRINGS.CODE, codes.join(', ')]]),
     [

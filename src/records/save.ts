@@ -14,6 +14,7 @@
  */
 import { makeCall } from '../core/queue/queue.ts';
 import { requireRebaser } from '../core/queue/sending/rebase.ts';
+import type { PartKind } from '../core/queue/parts.ts';
 import {
   getPropsReq,
   type Bucket,
@@ -95,7 +96,7 @@ export interface Write<T extends Editable> {
   /** The parts of the record that it changes: `hold`, or `addition('comment')` if it only adds something. */
   readonly touches: TouchedParts;
   /** The parts whose changes must arrive first: a closing names what it requires, such as `photo`. */
-  readonly dependsOn?: readonly string[];
+  readonly dependsOn?: readonly PartKind[];
   /** What the user has typed or chosen, under the names that the form has. */
   readonly formValues?: FormValues;
   /** Other records that it refers to. */

@@ -4,6 +4,7 @@
  */
 import { getRefusedCalls, makeCall, unsentRecords } from '../core/queue/queue.ts';
 import { requireRebaser } from '../core/queue/sending/rebase.ts';
+import type { PartKind } from '../core/queue/parts.ts';
 import { getPropsReq, timeOf, type FormValues, type QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -129,7 +130,7 @@ function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date
     calls: reported.map((day) => ({
       ...report(day, { ...entriesOf(day), week }, 1, at),
       // Pending hours go first: after a submission, the server accepts none for any day of the week.
-      dependsOn: ['hours', ...days.map(({ date }) => keyOf(date))],
+      dependsOn: ['hours' satisfies PartKind, ...days.map(({ date }) => keyOf(date))],
     })),
     ops: [change(reported)],
   };

@@ -2,7 +2,7 @@
 import type { Parameters } from '../requests/builders.ts';
 import { record, text, type Fields } from '../text/decode.ts';
 import { addition, CLOSE } from './touched-parts.ts';
-import type { ChangeParameters, QueuedWrite, TouchedParts } from './write.ts';
+import type { ChangeParameters, QueuedWrite } from './write.ts';
 
 /**
  * Members keep the stored names that they had in earlier releases: a phone may go back to one, and without
@@ -45,7 +45,7 @@ function fromAddress(url: string, { module_name }: Readonly<Record<string, unkno
 }
 
 /** Later versions didn't store which parts a change touches. It follows from what the change does. */
-const PARTS: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
+const PARTS: Partial<Record<ChangeParameters['fsbmt'], QueuedWrite['touches']>> = {
   submitAnswersComplete: CLOSE,
   closeTask: CLOSE,
   submitCommentandClose: CLOSE,
@@ -62,7 +62,7 @@ const PARTS: Partial<Record<ChangeParameters['fsbmt'], TouchedParts>> = {
   submitAddCoding: addition('coding'),
 };
 
-function partsTouchedBy(parameters: Parameters): TouchedParts {
+function partsTouchedBy(parameters: Parameters): QueuedWrite['touches'] {
   const { fsbmt, isSignature } = parameters;
   if (fsbmt === 'AddDocument') return addition(isSignature ? 'signature' : 'photo');
   if (fsbmt !== 'submitAnswers') return PARTS[fsbmt as ChangeParameters['fsbmt']] ?? [];

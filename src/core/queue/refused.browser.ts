@@ -430,8 +430,8 @@ test.each<[string, TouchedParts, TouchedParts, string]>([
   ['only adds', addition('comment'), addition('comment'), ''],
   [
     'tells the same, but nothing of what was added',
-    ['case', addition('line')],
-    'case',
+    ['details', addition('narrative')],
+    'details',
     'partly outdated',
   ],
   ['is an end, too', [CLOSE, 'answer 1'], CLOSE, 'outdated'],

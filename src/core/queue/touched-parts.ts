@@ -4,13 +4,14 @@
  * overwrites nothing: its part is `addition('comment')`.
  */
 import type { Parameters } from '../requests/builders.ts';
+import type { PartKind } from './parts.ts';
 import type { QueuedWrite } from './write.ts';
 
 const ADDITION = 'another ';
-export const addition = (kind: string) => ADDITION + kind;
+export const addition = (kind: PartKind) => `${ADDITION}${kind}` as const;
 
 /** The part that every closing of a record touches. */
-export const CLOSE = 'end';
+export const CLOSE = 'end' as const;
 
 export const touchedParts = ({ touches }: QueuedWrite): readonly string[] => [touches].flat();
 
@@ -18,7 +19,7 @@ export const closesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && touchedParts(write).includes(CLOSE);
 
 /** The part that holds who the record is assigned to. */
-export const ASSIGNMENT = 'assignment';
+export const ASSIGNMENT = 'assignment' as const;
 
 /** Whether the record moves into the user's lists, or out of them. */
 export const movesRecord = (write: QueuedWrite | undefined) =>
@@ -27,7 +28,9 @@ export const movesRecord = (write: QueuedWrite | undefined) =>
 const isAddition = (part: string) => part.startsWith(ADDITION);
 
 /** Additions that cost money or reach people each time they arrive. */
-const COUNTED = ['labor', 'material', 'coding', 'message'].map(addition);
+const COUNTED: readonly string[] = (['labor', 'material', 'coding', 'message'] as const).map(
+  addition,
+);
 
 /** Whether it does harm to send it again after its author has entered the same anew. */
 export const countsTwice = (write: QueuedWrite | undefined) =>
@@ -37,7 +40,7 @@ export const countsTwice = (write: QueuedWrite | undefined) =>
 const kindOf = (part: string) => part.replace(ADDITION, '').split(' ', 1)[0]!;
 
 /** Whether a change touches a part of this kind, such as `person`. */
-export const touchesKind = (kind: string, write: QueuedWrite) =>
+export const touchesKind = (kind: PartKind, write: QueuedWrite) =>
   touchedParts(write).some((part) => kindOf(part) === kind);
 
 /** Whether it can't overwrite anything, however late it arrives. */

@@ -13,6 +13,7 @@ import {
 } from '../requests/builders.ts';
 import type { CHANGES } from '../strings/changes.ts';
 import { list, record, text } from '../text/decode.ts';
+import type { Part, PartKind } from './parts.ts';
 
 /** Counters for unsent writes. */
 export const BUCKETS = [
@@ -42,7 +43,7 @@ export type Enclosure =
 export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANGES };
 
 /** Which parts of its record a change writes, such as `hold` or `answer q_12`: see `touched-parts.ts`. */
-export type TouchedParts = string | readonly string[];
+export type TouchedParts = Part | readonly Part[];
 
 /** What the user has entered, by the labels of the form's fields. */
 export type FormValues = readonly (readonly [label: string, value: string])[];
@@ -52,10 +53,9 @@ interface Options {
   readonly touches: TouchedParts;
   /**
    * The kinds of parts that must reach the server before this call, such as `answer` and `photo` for a
-   * closing. It is sent after all waiting calls that touch them, and refused together with them. For calls
-   * about other records, such as the days of a submitted week, it lists their store keys, too.
+   * closing. It is sent after all waiting calls that touch them, and refused together with them.
    */
-  readonly dependsOn?: readonly string[];
+  readonly dependsOn?: readonly PartKind[];
   /**
    * Never sent before an earlier call that keeps its order, too: tenants get messages in the order of
    * writing.
@@ -92,7 +92,11 @@ interface Options {
   readonly reapply?: Parameters;
 }
 
-export interface QueuedWrite extends Omit<Options, 'module_name'> {
+export interface QueuedWrite extends Omit<Options, 'module_name' | 'touches' | 'dependsOn'> {
+  /** Texts, since earlier releases may have stored other parts. */
+  readonly touches: string | readonly string[];
+  /** For calls about other records, such as the days of a submitted week, also their store keys. */
+  readonly dependsOn?: readonly string[];
   /** A log-out is no change, and not counted. */
   readonly module_name: Bucket | 'logout';
   readonly servlet: 'OBMB' | 'OBMBPM';

@@ -90,8 +90,8 @@ export function removeEntry(kind: EntryKind, entry: Entry): Write {
   };
 }
 
-const partOf = ({ name, idName }: EntryKind, entry: Entry) =>
-  `${name.toLowerCase()} ${lastingId(idName, entry)}`;
+const partOf = ({ part, idName }: EntryKind, entry: Entry) =>
+  `${part} ${lastingId(idName, entry)}` as const;
 
 const referenceTo = ({ idName, objectType }: EntryKind, entry: Entry) => ({
   name: idName,

@@ -16,6 +16,8 @@ export interface EntryKind {
   readonly heading: string;
   /** The word for an entry, which is also part of element ids. */
   readonly name: 'Person' | 'Auto' | 'Item';
+  /** What a change of an entry touches. */
+  readonly part: 'person' | 'auto' | 'item';
   /** The id of their list on the incident's screen. */
   readonly rows: string;
   readonly page: 'pagePersons' | 'pageAutos' | 'pageItems';
@@ -56,6 +58,7 @@ export const PERSONS: EntryKind = {
   list: 'persons',
   heading: 'Persons',
   name: 'Person',
+  part: 'person',
   rows: 'tblIncPerson',
   page: 'pagePersons',
   fields: () => [
@@ -115,6 +118,7 @@ export const AUTOS: EntryKind = {
   list: 'autos',
   heading: 'Autos',
   name: 'Auto',
+  part: 'auto',
   rows: 'tblIncAutos',
   page: 'pageAutos',
   fields: () => [
@@ -148,6 +152,7 @@ export const ITEMS: EntryKind = {
   list: 'items',
   heading: 'Items',
   name: 'Item',
+  part: 'item',
   rows: 'tblIncItems',
   page: 'pageItems',
   fields: () => [

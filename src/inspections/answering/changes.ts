@@ -41,7 +41,7 @@ export function saveAnswers(
       touches: questions
         .map(nameOf)
         .filter((name) => answers[name])
-        .map((name) => `answer ${name}`),
+        .map((name) => `answer ${name}` as const),
       formValues: answered.flatMap(({ section }) =>
         sayAnswers(
           section.asked.map(({ shown }) => shown),

@@ -18,7 +18,7 @@ import { removeEntry } from '../changes.ts';
 import type { Editor, Props } from '../section.ts';
 
 export const entriesSection = (kind: EntryKind) => {
-  const { list, heading, name, rows, idName } = kind;
+  const { list, heading, name, part, rows, idName } = kind;
 
   return ({ draftKey, save }: Editor) => {
     let entries: readonly Entry[] | undefined;
@@ -37,7 +37,7 @@ export const entriesSection = (kind: EntryKind) => {
     return ({ record: incident, refused }: Props) => {
       entries = incident[list];
       if (!entries) return nothing;
-      const refusedChanges = refused.filter(({ write }) => touchesKind(name.toLowerCase(), write));
+      const refusedChanges = refused.filter(({ write }) => touchesKind(part, write));
       const open = (entry?: Entry) =>
         transition(kind.page, { incident, draftKey, ...(entry && { entry }) });
 

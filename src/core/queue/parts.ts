@@ -1,0 +1,40 @@
+/** The parts of records that changes touch. A misspelt one doesn't compile. */
+
+/** Those that a record has once. */
+type Single =
+  | 'expected end'
+  | 'acknowledgement'
+  | 'arrival'
+  | 'assignment'
+  | 'comment'
+  | 'consent'
+  | 'costs'
+  | 'critical'
+  | 'details'
+  | 'end'
+  | 'flag'
+  | 'form'
+  | 'hold'
+  | 'hours'
+  | 'labor'
+  | 'material'
+  | 'narrative'
+  | 'note'
+  | 'photo'
+  | 'position'
+  | 'questions'
+  | 'readings'
+  | 'record'
+  | 'services'
+  | 'signature'
+  | 'stamp'
+  | 'state'
+  | 'steps'
+  | 'submission'
+  | 'task'
+  | 'type';
+/** Those that are told apart by an id, such as `answer q_12`. */
+type Several = 'answer' | 'auto' | 'code' | 'coding' | 'item' | 'message' | 'person';
+
+export type PartKind = Single | Several;
+export type Part = Single | `${Several} ${string}` | `another ${PartKind}`;
