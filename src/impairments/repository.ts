@@ -28,6 +28,7 @@ export const impairments = createRecordCache({
   placeholderAs: 'impId_externalKey',
   displayName: ({ impairedSystem }) => impairedSystem,
   fullParameters: FULL_PARAMETERS,
+  compareOnly: ['duration', 'status'],
   mustNotRepeat: () => true,
   reference: (impairment: Impairment) => ({
     name: 'impId',

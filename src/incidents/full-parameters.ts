@@ -16,13 +16,14 @@ export const handlingParameters = ({ status, label }: Pick<Incident, 'status' | 
   qorsrstatus: status || '0',
 });
 
-/** The record's `emrgPolice` is the parameter `FV_EMGSVC_POLICE`. */
+/** The record's `emrgPolice` is the parameter `FV_EMGSVC_POLICE`; its id is not sent. */
 export const serviceParameters = (services: Entry): Parameters =>
   Object.fromEntries(
-    Object.entries(services).map(([name, one]) => [
-      name.replace('emrg', 'FV_EMGSVC_').toUpperCase(),
-      one,
-    ]),
+    Object.entries(services).flatMap(([name, one]) =>
+      name.startsWith('emrg')
+        ? [[name.replace('emrg', 'FV_EMGSVC_').toUpperCase(), one] as const]
+        : [],
+    ),
   );
 
 export const entryParameters = (kind: EntryKind, entry: Entry): Entry =>

@@ -38,7 +38,6 @@ export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Pr
 export const rebaser: Rebaser = {
   ...serviceRequestRebaser(incidents, INCIDENTS),
   merge: mergeDetails,
-  compareOnly: ['type'],
 };
 
 export const { renew: renewIncident, find: findIncident } = singleRecords(

@@ -33,4 +33,5 @@ export const incidents = createRecordCache({
     items: withPlaceholders(ITEMS, fresh.items, before.items),
   }),
   fullParameters: FULL_PARAMETERS,
+  compareOnly: ['type'],
 });

@@ -156,7 +156,7 @@ test('a task that has ended here is not found again while the server doesn’t k
 test('what the user has changed meanwhile is not taken back by a list', async () => {
   await load();
   const task = (await pmTasks.read('1'))!;
-  await save(pmTasks, task, addComment('Belt worn', task));
+  await save(pmTasks, task, addComment('Belt worn'));
   await load();
   expect((await pmTasks.read('1'))!.history).toMatchObject([{ isPending: true }]);
 });

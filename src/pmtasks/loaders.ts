@@ -82,7 +82,6 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
 export const rebaser: Rebaser = {
   ...serviceRequestRebaser(pmTasks, TASK_LIST),
   merge: mergeSteps,
-  compareOnly: ['texts'],
 };
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(

@@ -56,6 +56,7 @@ export const pmTasks = createRecordCache({
   displayName: ({ serviceRequestId, taskName }) =>
     isPlaceholder(serviceRequestId) ? taskName : '',
   fullParameters: FULL_PARAMETERS,
+  compareOnly: ['texts'],
 });
 
 /** The key of the equipment data that came with a list, for tasks whose equipment isn't stored. */

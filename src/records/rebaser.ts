@@ -9,7 +9,10 @@ import { list, type Fields } from '../core/text/decode.ts';
 import { hasId, referenceParameters, serviceRequest } from './reference.ts';
 import type { WriteSettings, Editable } from './save.ts';
 
-interface Asked<T extends Editable> extends Pick<WriteSettings<T>, 'fullParameters'> {
+interface Asked<T extends Editable> extends Pick<
+  WriteSettings<T>,
+  'fullParameters' | 'compareOnly'
+> {
   readonly isOpen?: (record: T) => boolean;
 }
 
@@ -25,12 +28,13 @@ export const serviceRequestRebaser = <T extends Editable>(
   );
 
 export function rebaserOf<T extends Editable>(
-  { fullParameters = {}, isOpen = () => true }: Asked<T>,
+  { fullParameters = {}, compareOnly = [], isOpen = () => true }: Asked<T>,
   request: (id: string) => RequestProps,
   recordsIn: (reply: Fields) => readonly T[],
 ): Rebaser {
   const find = (reply: Fields, id: string) => recordsIn(reply).find((one) => hasId(one, id));
   return {
+    compareOnly,
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
     parametersFrom(reply, id, own) {
       const found = find(reply, id);

@@ -64,6 +64,8 @@ export interface WriteSettings<T extends Editable> {
   displayName?(record: T): string;
   /** Needs a rebaser, which reads the server's present values before such a change is sent. */
   readonly fullParameters?: FullParameters<T>;
+  /** Those of them that are only compared, and never sent. */
+  readonly compareOnly?: readonly string[];
   /** Whether the change also does something that must not happen twice: then a lost update isn't repaired. */
   readonly mustNotRepeat?: (sent: Parameters) => boolean;
 }
@@ -91,7 +93,10 @@ export interface EditableKind<T extends Editable> extends WriteSettings<T> {
 }
 
 export interface Write<T extends Editable> {
-  /** What the server is told; `fsbmt` names the action, `subTT` a call that is not the kind's own. */
+  /**
+   * What the server is told besides the kind's `fullParameters` of the changed record; `fsbmt` names the
+   * action, `subTT` a call that is not the kind's own.
+   */
   readonly parameters: ChangeParameters;
   /** The parts of the record that it changes: `hold`, or `addition('comment')` if it only adds something. */
   readonly touches: TouchedParts;
@@ -195,7 +200,7 @@ function callOf<T extends Editable>(
   const { serviceRequestId: id, buildingId } = record;
   const itself = kind.reference?.(record) ?? serviceRequest(id);
   const toReq = (isNew && kind.creationReq) || getPropsReq;
-  const sent = {
+  const given = {
     ...parameters,
     subTT: parameters['subTT'] ?? kind.subTT,
     ...(isNew
@@ -205,11 +210,14 @@ function callOf<T extends Editable>(
     tz: at.getTime(),
   };
   const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
+  const after = write.change?.(record, at) ?? record;
+  const full = without(fullParameters?.(after, given), kind.compareOnly);
+  const sent = { ...parameters, ...full, ...given };
   // A value that equals its base counts as unchanged: the server's wins.
   const base = serverWins ?? fullParameters?.(record, sent);
   if (base) requireRebaser(kind.key(id));
   const mayRepeat = base && write.change && !serverWins && !kind.mustNotRepeat?.(sent);
-  const target = mayRepeat && fullParameters?.(write.change(record, at), sent);
+  const target = mayRepeat && fullParameters?.(after, sent);
   return toReq(
     sent,
     {
@@ -230,6 +238,9 @@ function callOf<T extends Editable>(
     kind.useDoubleNames,
   );
 }
+
+const without = (parameters: Parameters = {}, names: readonly string[] = []): Parameters =>
+  Object.fromEntries(Object.entries(parameters).filter(([name]) => !names.includes(name)));
 
 function changed<T extends Editable>(record: T, writes: readonly Write<T>[], at: Date): T {
   return writes.reduce((before, { change, pending }) => {

@@ -1,14 +1,14 @@
 /** All changes of an incident: what is sent to the server, and how the record changes. */
 import { addition } from '../../core/queue/touched-parts.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { answerParameters, questionsWithAnswers } from '../../forms/custom-questions.ts';
+import { questionsWithAnswers } from '../../forms/custom-questions.ts';
 import type { Answers } from '../../forms/question.ts';
 import type * as records from '../../records/save.ts';
-import { caseIn, caseParameters } from '../case.ts';
+import { caseIn } from '../case.ts';
 import type { EntryKind } from '../entries/kinds.ts';
 import { lastingId } from '../entries/placeholders.ts';
 import type { Entry, Incident } from '../incident.ts';
-import { entryParameters, handlingParameters, serviceParameters } from '../full-parameters.ts';
+import { entryParameters } from '../full-parameters.ts';
 
 type Write = records.Write<Incident>;
 
@@ -23,15 +23,14 @@ interface Details {
   readonly type: Named | undefined;
 }
 
-export function saveDetails(incident: Incident, details: Details): Write {
+export function saveDetails(details: Details): Write {
   const { answers, status, label, narrative, type } = details;
   const changed = { ...caseIn(answers), status, label };
   return {
     parameters: {
       fsbmt: 'doSaveIncident',
-      ...caseParameters({ ...incident, ...changed }, type, narrative),
-      ...handlingParameters(changed),
-      ...answerParameters(incident.questions, answers),
+      prm_details: narrative,
+      ...(type && { id_issue: type.id }),
     },
     touches: ['details', ...(narrative ? [addition('narrative')] : [])],
     change: (stored) => ({
@@ -48,7 +47,6 @@ export const saveEmergencyServices = (services: Entry): Write => ({
   parameters: {
     fsbmt: 'updateEmergencyServices',
     history: 'true',
-    ...serviceParameters(services),
   },
   touches: 'services',
   change: (incident) => ({

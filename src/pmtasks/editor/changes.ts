@@ -11,15 +11,14 @@ import type * as records from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
 import type { Building } from '../../buildings/building.ts';
 import type { PMTask } from '../pm-task.ts';
-import { readingParameters, stepParameters } from '../full-parameters.ts';
 import { withEntries, type Entries } from './work/entries.ts';
 import { withTicks, type Ticks } from './work/ticks.ts';
 
 type Write = records.Write<PMTask>;
 
 /** Comments on PM tasks are never internal. */
-export const addComment = (comment: string, { status }: PMTask): Write => ({
-  parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status },
+export const addComment = (comment: string): Write => ({
+  parameters: { fsbmt: 'submitComment', comment },
   touches: addition('comment'),
   pending: `Comment "${comment}" pending`,
 });
@@ -27,7 +26,7 @@ export const addComment = (comment: string, { status }: PMTask): Write => ({
 export function saveSteps(shown: PMTask, ticks: Ticks): Write {
   const change = (task: PMTask) => ({ ...task, steps: withTicks(task.steps, ticks) });
   return {
-    parameters: { fsbmt: 'submitSaveSteps', ...stepParameters(change(shown)) },
+    parameters: { fsbmt: 'submitSaveSteps' },
     touches: 'steps',
     formValues: change(shown).steps.map(({ text, isStepDone, isStepNA }) => [
       text,
@@ -44,7 +43,7 @@ export function saveReadings(shown: PMTask, entries: Entries): Write {
     meterReadings: withEntries(task.meterReadings, entries),
   });
   return {
-    parameters: { fsbmt: 'submitSaveReadings', ...readingParameters(change(shown)) },
+    parameters: { fsbmt: 'submitSaveReadings' },
     touches: 'readings',
     formValues: change(shown).meterReadings.flatMap(({ text, value, units, locationValue }) => [
       [text, value && `${value} ${units}`.trim()],

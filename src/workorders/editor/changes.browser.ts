@@ -32,8 +32,8 @@ test.each<[string, () => Write<WorkOrder>]>([
   ['fsbmt=acknowledgeTask&md=e', () => acknowledge(getPMO())],
   ['md=e&fsbmt=submitArrival', arrive],
   [
-    'fsbmt=submitComment&comment=Valve%20shut&qorsrstatus=Open&commentPMO=true',
-    () => addComment(internal, order),
+    'fsbmt=submitComment&comment=Valve%20shut&commentPMO=true&qorsrstatus=Open',
+    () => addComment(internal),
   ],
   [
     'fsbmt=submitStartHold&comment=Valve%20shut&commentPMO=true&prm_alert=true',

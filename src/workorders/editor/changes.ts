@@ -21,19 +21,10 @@ import { assignmentParameters, type Assignment } from '../../records/reassign/as
 import { isPlaceholder } from '../../records/reference.ts';
 import type * as records from '../../records/save.ts';
 import type { WorkSummary } from '../../records/summary/work-summary.ts';
-import {
-  answerParameters,
-  questionsOf,
-  questionsWithAnswers,
-} from '../../forms/custom-questions.ts';
+import { questionsOf, questionsWithAnswers } from '../../forms/custom-questions.ts';
 import { sayAnswers, type Answers } from '../../forms/question.ts';
 import { attach, type Template } from '../../forms/templates.ts';
-import {
-  formParameters,
-  formWithAnswers,
-  NO_FORM,
-  questionsOf as fieldsOf,
-} from '../../forms/work-order-form.ts';
+import { formWithAnswers, NO_FORM, questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { statusAfter, type Closing } from './closing/rules.ts';
 import type { Signature } from './signature/add-signature-page.ts';
 import { isAbout, type WorkOrder } from '../work-order.ts';
@@ -75,8 +66,8 @@ export const arrive = (): Write => ({
   pending: STRINGS.ARR_PENDING,
 });
 
-export const addComment = ({ comment, isInternal }: Comment, { status }: WorkOrder): Write => ({
-  parameters: { fsbmt: 'submitComment', comment, qorsrstatus: status, commentPMO: isInternal },
+export const addComment = ({ comment, isInternal }: Comment): Write => ({
+  parameters: { fsbmt: 'submitComment', comment, commentPMO: isInternal },
   touches: addition('comment'),
   pending: `Comment "${comment.trim()}" pending`,
 });
@@ -86,7 +77,6 @@ export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean)
     fsbmt: 'submitStartHold',
     comment,
     commentPMO: isInternal,
-    prm_alert: isCritical || '',
   },
   touches: ['hold', 'critical'],
   change: (order) => ({ ...order, alert: isCritical, isHeld: true, status: 'Open/On-Hold' }),
@@ -138,8 +128,6 @@ export const setFlag = (flag: Named, isCritical: boolean): Write => ({
   parameters: {
     fsbmt: 'submitChangeStatus',
     md: 'e',
-    flag: flag.id,
-    prm_alert: isCritical || '',
   },
   touches: ['flag', 'critical'],
   change: (order) => ({ ...order, flagSelected: flag.id, alert: isCritical }),
@@ -234,7 +222,6 @@ export const clearPosition = (): Write => ({
 export const saveDetails = (details: string, issueType?: Named): Write => ({
   parameters: {
     fsbmt: 'submitSaveDetails',
-    prm_details: details,
     ...(issueType && { id_issue: issueType.id }),
   },
   touches: issueType ? ['details', 'type'] : 'details',
@@ -252,7 +239,7 @@ export const saveDetails = (details: string, issueType?: Named): Write => ({
 });
 
 export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => ({
-  parameters: { ...formParameters(formData, answers), fsbmt: 'submitForm' },
+  parameters: { fsbmt: 'submitForm' },
   touches: 'form',
   formValues: sayAnswers(fieldsOf(formData), answers),
   change: (order) => ({ ...order, formData: formWithAnswers(formData, answers) }),
@@ -260,7 +247,7 @@ export const answerForm = ({ formData }: WorkOrder, answers: Answers): Write => 
 });
 
 export const answerQuestions = ({ questions }: WorkOrder, answers: Answers): Write => ({
-  parameters: { ...answerParameters(questions, answers), fsbmt: 'submitUpdateForm' },
+  parameters: { fsbmt: 'submitUpdateForm' },
   touches: 'questions',
   formValues: sayAnswers(questionsOf(questions), answers),
   change: (order) => ({ ...order, questions: questionsWithAnswers(questions, answers) }),
@@ -283,6 +270,7 @@ export const saveCosts = (costs: Costs): Write => ({
     subTT: 'submitCosts',
     fsbmt: 'submitCosts',
     md: 'e',
+    // Also for an order whose costs the phone doesn't have.
     ...costParameters(costs),
   },
   touches: 'costs',

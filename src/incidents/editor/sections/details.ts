@@ -61,7 +61,7 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
     if (!answers) return undefined;
     const { status = '', label = '', narrative = '' } = valuesIn(handling(props), answers);
     const type = building?.incidentTypes.find(({ name }) => name === incident.incidentType);
-    return saveDetails(incident, { answers, status, label, narrative, type });
+    return saveDetails({ answers, status, label, narrative, type });
   }
 
   return (props: Props) => {

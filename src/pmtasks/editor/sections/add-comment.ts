@@ -12,5 +12,5 @@ export const comments: MakeSection = commentSection({
   section: 'liAddCommentPMEdit',
   suffix: 'PMEdit',
   rulesFor: () => RULES,
-  write: ({ comment }, task) => addComment(comment, task),
+  write: ({ comment }) => addComment(comment),
 });
