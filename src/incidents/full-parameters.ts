@@ -2,7 +2,7 @@
  * The parameters that changes of an incident send besides what the user has changed, so that they can be
  * rebased.
  */
-import { mergeChanges } from '../core/queue/sending/rebase.ts';
+import { mergeChanges } from '../core/queue/sending/merge.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { presentAnswers } from '../forms/custom-questions.ts';
 import type { FullParameters } from '../records/save.ts';

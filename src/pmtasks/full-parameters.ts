@@ -1,5 +1,5 @@
 /** For changes of a PM task that send more than the user has changed: all values that they send. */
-import { mergeChanges } from '../core/queue/sending/rebase.ts';
+import { mergeChanges } from '../core/queue/sending/merge.ts';
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
 import { tickKeys } from './editor/work/ticks.ts';

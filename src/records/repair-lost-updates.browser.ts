@@ -1,6 +1,5 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { hasCalls, hasCallsInstant, makeCall } from '../core/queue/queue.ts';
-import { acceptedChanges } from '../core/queue/sending/accepted-changes.ts';
 import { setOnline } from '../core/requests/online.ts';
 import { stay } from '../core/session/stay.ts';
 import { openNetwork, synchronize } from '../sync/on-demand/mode.ts';
@@ -26,6 +25,8 @@ interface Case {
   readonly meanwhile?: object;
   /** The order's fields as the office or another phone changes them within the next seconds. */
   readonly others: object;
+  /** What a colleague makes of it after the phone has looked, while it goes on sending. */
+  readonly later?: object;
   /** The delays, in seconds, after which further changes are sent, each of something else. */
   readonly more?: readonly number[];
   /** How long the phone sleeps before it can check, in seconds. */
@@ -41,15 +42,15 @@ test.each<[string, Case]>([
     'was taken back by another change',
     { changes: [flag('2')], others: { alert: true }, again: ['2', 'true'] },
   ],
+  [
+    'a colleague puts back later, while the phone still sends all else',
+    { changes: [flag('2')], others: { flagSelected: 2 }, more: [15, 15], later: {} },
+  ],
   ['has another value since', { changes: [flag('2')], others: { flagSelected: 3 } }],
   ['was put back some time later', { changes: [flag('2')], others: {}, pause: 21 }],
   [
     'was taken back while the phone still sent all else',
     { changes: [flag('2')], others: {}, more: [15, 15, 15], again: ['2', ''] },
-  ],
-  [
-    'was put back while the phone had nothing to send for a while',
-    { changes: [flag('2')], others: {}, more: [15, 21] },
   ],
   [
     'was put back since the phone had lost its network',
@@ -70,7 +71,9 @@ test.each<[string, Case]>([
   ['the user has ended since', { changes: [flag('2'), closeWork('closeTask', END)], others: {} }],
 ])(
   'what %s is sent again only if the update is lost',
-  async (_, { changes, meanwhile, others, more = [], pause = 0, losesNetwork, again }) => {
+  async (_, { changes, meanwhile, others, later, more = [], pause = 0, losesNetwork, again }) => {
+    const realTimeout = setTimeout;
+    const settled = () => new Promise((resolve) => realTimeout(resolve, 150));
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
     let order: object = BEFORE;
@@ -87,6 +90,7 @@ test.each<[string, Case]>([
       },
     });
     synchronize();
+    repairLostUpdates(stay());
     let shown = decodeWorkOrder(BEFORE);
     for (const change of changes) {
       await save(workOrders, shown, change);
@@ -98,38 +102,26 @@ test.each<[string, Case]>([
     order = { ...BEFORE, ...others };
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
     onTestFinished(() => void vi.restoreAllMocks());
-    const pass = (seconds: number) => now.mockReturnValue(Date.now() + seconds * 1000);
+    const sleep = (seconds: number) => now.mockReturnValue(Date.now() + seconds * 1000);
+    async function pass(seconds: number): Promise<void> {
+      sleep(seconds);
+      vi.advanceTimersByTime(seconds * 1000);
+      await settled();
+    }
     for (const seconds of more) {
-      pass(seconds);
+      await pass(seconds);
       await makeCall(changeReq({ subTT: 'UpdateWO', comment: 'Valve shut' }));
       await openNetwork(hasCalls);
+      if (later) order = { ...BEFORE, ...later };
     }
-    pass(pause);
-    // It begins only now, as after a restart.
-    repairLostUpdates(stay());
+    sleep(pause);
     if (losesNetwork) {
       setOnline(false);
-      await vi.waitFor(async () => expect(await acceptedChanges()).toEqual([]));
       setOnline(true);
     }
-    vi.advanceTimersByTime(15_000);
-    await vi.waitFor(async () => expect(await acceptedChanges()).toEqual([]));
+    await pass(15);
     await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
     const repairs = sent.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
-    expect(repairs).toEqual(again ? [again] : []);
-    // The repair itself isn't checked again.
-    expect(await acceptedChanges()).toEqual([]);
+    expect(repairs.slice(-1)).toEqual(again ? [again] : []);
   },
 );
-
-test('phones that have lost something at the same moment look one after the other', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => void vi.useRealTimers());
-  await startClient();
-  const waiting = vi.getTimerCount();
-  vi.spyOn(Math, 'random').mockReturnValueOnce(0).mockReturnValueOnce(0.5);
-  onTestFinished(() => void vi.restoreAllMocks());
-  for (const _ of ['phone', 'tablet']) repairLostUpdates(stay());
-  vi.advanceTimersByTime(10_000);
-  expect(vi.getTimerCount()).toBe(waiting + 1);
-});

@@ -66,3 +66,17 @@ export function emitWriteEvent(
 export function onQueue(listener: (event: QueueEvent) => void, signal?: AbortSignal): void {
   listeners.add(listener, signal);
 }
+
+export interface AcceptedChange {
+  /** After its rebase. */
+  readonly sent: QueuedWrite;
+  /** As the user has made it. */
+  readonly made: QueuedWrite;
+  readonly at: number;
+}
+
+/** Only for the window that has sent the change. */
+const accepted = new Listeners<AcceptedChange>();
+export const emitAccepted = (sent: QueuedWrite, made: QueuedWrite) =>
+  accepted.emit({ sent, made, at: Date.now() });
+export const onAccepted = accepted.add.bind(accepted);

@@ -23,7 +23,6 @@ test('a change is stored under the names that earlier releases know, so that a p
     called: 'Leak',
     before: { prm_details: 'Lea', before: '1' },
     after: { prm_details: 'Leak' },
-    again: { prm_details: 'Leak' },
     servlet: 'OBMB',
     parameters: { fsbmt: 'submitSaveDetails', tells: 'a', about: 'b', before: 'c', touches: 'd' },
   };

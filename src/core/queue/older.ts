@@ -18,7 +18,6 @@ const STORED_NAMES: Partial<Record<keyof QueuedWrite, string>> = {
   displayName: 'called',
   base: 'before',
   target: 'after',
-  reapply: 'again',
 };
 const NAMES = Object.fromEntries(
   Object.entries(STORED_NAMES).map(([name, stored]) => [stored, name]),
@@ -33,6 +32,9 @@ export function decodeWrite(json: unknown): QueuedWrite {
   const stored = record(json);
   const url = text(stored['url']);
   const write = (url ? fromAddress(url, stored) : renamed(stored, NAMES)) as unknown as QueuedWrite;
+  // A repair of an earlier release has its values apart.
+  if (stored['again'])
+    return { ...write, parameters: { ...write.parameters, ...(stored['again'] as Parameters) } };
   return write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) };
 }
 

@@ -2,6 +2,7 @@
  * Calls that the server has refused for good, or that this device has lost. They have left the queue, so that
  * others are sent, and stay here until their author sends them again or deletes them.
  */
+import { baseWithout } from './sending/merge.ts';
 import { exec } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
@@ -11,7 +12,6 @@ import {
   dependsOn,
   CLOSE,
   closesRecord,
-  baseWithout,
   withoutOverwritten,
   onlyAdds,
   touchedParts,

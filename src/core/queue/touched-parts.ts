@@ -3,7 +3,6 @@
  * changes touch the same part, the newer one overwrites the older. What is only added, such as a comment,
  * overwrites nothing: its part is `addition('comment')`.
  */
-import type { Parameters } from '../requests/builders.ts';
 import type { PartKind } from './parts.ts';
 import type { QueuedWrite } from './write.ts';
 
@@ -70,16 +69,6 @@ export function withoutOverwritten(
 ): QueuedWrite {
   const parts = new Set([...known, ...newer.flatMap((write) => overwrittenParts(write, older))]);
   return { ...older, touches: touchedParts(older).filter((part) => !parts.has(part)) };
-}
-
-/** The `base` that a later change would have if this one had never been made. */
-export function baseWithout(base: Parameters, change: QueuedWrite): Parameters {
-  const { parameters, base: older = {} } = change;
-  const isFromChange = (name: string) => String(base[name]) === String(parameters[name]);
-  const all = Object.keys({ ...base, ...older }).map(
-    (name) => [name, (isFromChange(name) ? older : base)[name]] as const,
-  );
-  return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
 }
 
 /** Whether the other call must reach the server first, and this one is refused if the other is. */

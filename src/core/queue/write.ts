@@ -85,11 +85,6 @@ interface Options {
   readonly base?: Parameters;
   /** These values after the change; absent for a call that must not be sent again after a lost update. */
   readonly target?: Parameters;
-  /**
-   * Only in accepted calls that are remembered, and in their repairs: the values to send again if another
-   * phone has overwritten them with those of `base`.
-   */
-  readonly reapply?: Parameters;
 }
 
 export interface QueuedWrite extends Omit<Options, 'module_name' | 'touches' | 'dependsOn'> {

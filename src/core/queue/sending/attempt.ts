@@ -7,10 +7,10 @@ import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
 import { isStorageFull } from '../../store/try-store.ts';
 import { isCurrentSession, sessionLives } from '../access.ts';
+import { emitAccepted } from '../events.ts';
 import { withRefusedBase } from '../refused.ts';
 import type { QueuedCall, QueueView } from '../table.ts';
 import { prepareRebase } from './rebase.ts';
-import { rememberAccepted } from './accepted-changes.ts';
 import { checkGate, abortWhenHopeless } from './gate.ts';
 import { watchPhoto } from './slow-photo.ts';
 import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
@@ -82,8 +82,8 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     // Another user may have come in while it was read.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const rebased = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : write;
-    // Nothing is left to send, or a repair, which is only sent if the server's values show that it is needed.
-    if (!rebased || (rebased.reapply && skipsRebase)) return answered('');
+    // Nothing is left to send.
+    if (!rebased) return answered('');
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const request = { ...toRequest(rebased, stampsOf(number, write), content), ...photo?.props };
@@ -93,7 +93,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     const isAccepted = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
     if (!isAccepted) return answer;
     // The changes of another user are not remembered for this one.
-    if (isCurrentSession(context)) await rememberAccepted(rebased, write).catch(logError);
+    if (isCurrentSession(context)) emitAccepted(rebased, write);
     queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
     return { ...answer, verdict: 'accepted' };
   } finally {

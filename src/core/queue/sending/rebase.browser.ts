@@ -5,7 +5,7 @@ import { getPMO, setPMO } from '../../session/session.ts';
 import { record, texts } from '../../text/decode.ts';
 import { getRefusedCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
 import { registerRebaser, type Rebaser } from './rebase.ts';
-import { acceptedChanges } from './accepted-changes.ts';
+import { onAccepted } from '../events.ts';
 import { changeReq } from '../../../testing/change.ts';
 
 const KNOWN = { name: 'Pump', make: 'Acme', model: 'A-1' };
@@ -96,12 +96,14 @@ test('whoever comes in meanwhile has told nothing of it, and tells none of it ag
       return setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' }).then(() => ({}));
     },
   });
+  const remembered = vi.fn();
+  onAccepted(remembered);
   await makeCall(
     changeReq(TOLD, { module_name: 'pms', recordKey: 'machine_7_71', base: KNOWN, target: TOLD }),
   );
   await hasCalls();
   expect(getPMO().id).toBe('8');
-  expect(await acceptedChanges()).toEqual([]);
+  expect(remembered).not.toHaveBeenCalled();
 });
 
 test.each<[string, unknown]>([

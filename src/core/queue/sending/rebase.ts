@@ -9,6 +9,7 @@ import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { parse } from '../../requests/json.ts';
 import { record, type Fields } from '../../text/decode.ts';
 import { timeOf, type QueuedWrite } from '../write.ts';
+import { mergeChanges, restore, type Merge } from './merge.ts';
 
 export interface Rebaser {
   /** Reads the record with this id. */
@@ -17,13 +18,9 @@ export interface Rebaser {
   readonly parametersFrom: (reply: Fields, id: string, own: Parameters) => Parameters | undefined;
   /**
    * Replaces `mergeChanges` where parameters can't be merged one by one, such as those numbered by their
-   * place in a list. Undefined if nothing is left to send.
+   * place in a list.
    */
-  readonly merge?: (
-    server: Parameters,
-    base: Parameters,
-    own: Parameters,
-  ) => Parameters | undefined;
+  readonly merge?: Merge;
   /** Parameters that are only compared, and never sent. */
   readonly compareOnly?: readonly string[];
   /** Whether the server's record is closed: lost updates of it are not repaired. */
@@ -88,10 +85,6 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
         await onServerRecord?.(fields, base, parameters);
       }
       const server = parametersFrom(fields, id, parameters);
-      if (write.reapply)
-        return server && !rebaser.isClosed?.(fields, id)
-          ? repair(write, rebaser, server)
-          : undefined;
       if (!server) return write;
       const merged = merge(server, base, parameters);
       const mergedTarget = target && merge(server, base, target);
@@ -107,35 +100,30 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
   };
 }
 
+/**
+ * For a change that the server has accepted: how to read the record, and what to send again if its values
+ * were overwritten with those of `base`.
+ */
+export async function prepareRepair({ target, ...write }: QueuedWrite) {
+  const { base, recordKey = '' } = write;
+  const [kind = '', , id = ''] = recordKey.split('_');
+  const rebaser = await kinds.get(kind)?.();
+  if (!rebaser || !base || !target) return undefined;
+  return {
+    request: rebaser.request(id, base),
+    repair(reply: string): QueuedWrite | undefined {
+      const fields = record(parse(reply));
+      const server = rebaser.parametersFrom(fields, id, write.parameters);
+      if (!server || rebaser.isClosed?.(fields, id)) return undefined;
+      const isOther = (name: string) => String(base[name]) !== String(server[name]);
+      if (rebaser.compareOnly?.some(isOther)) return undefined;
+      const restored = restore(server, base, target, rebaser.merge);
+      if (!restored) return undefined;
+      const parameters = { ...write.parameters, ...withoutCompareOnly(restored, rebaser) };
+      return { ...write, parameters, base: server };
+    },
+  };
+}
+
 const withoutCompareOnly = (parameters: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
   Object.fromEntries(Object.entries(parameters).filter(([name]) => !compareOnly.includes(name)));
-
-/**
- * Repairs a lost update: sends the user's values again where the server has the old ones back. Undefined if
- * it has none of them.
- */
-function repair(
-  { base = {}, reapply = {}, ...write }: QueuedWrite,
-  rebaser: Rebaser,
-  server: Parameters,
-): QueuedWrite | undefined {
-  const { merge = mergeChanges, compareOnly = [] } = rebaser;
-  const differs = (one: Parameters) => (name: string) => String(one[name]) !== String(server[name]);
-  if (compareOnly.some(differs(base))) return undefined;
-  const merged = merge(reapply, base, server) ?? server;
-  if (!Object.keys({ ...merged, ...server }).some(differs(merged))) return undefined;
-  return { ...write, parameters: { ...write.parameters, ...withoutCompareOnly(merged, rebaser) } };
-}
-
-/**
- * A three-way merge: the user's value where it differs from `base`, even if it was removed, else the
- * server's.
- */
-export function mergeChanges(server: Parameters, base: Parameters, own: Parameters): Parameters {
-  const names = [...new Set([...Object.keys(own), ...Object.keys(server)])];
-  const all = names.map((name) => {
-    const isChangedByUser = String(own[name]) !== String(base[name]);
-    return [name, (isChangedByUser ? own : server)[name]] as const;
-  });
-  return Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Parameters;
-}
