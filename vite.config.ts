@@ -21,6 +21,7 @@ export default defineConfig({
   },
   build: {
     modulePreload: false,
+    license: { fileName: 'licenses/packages.md' },
     cssCodeSplit: false,
     chunkSizeWarningLimit: 1000,
     // One classic script: browsers keep it compiled for the next start, which they don't do with modules.

@@ -9,7 +9,7 @@ import {
   truncate,
   writeFile,
 } from 'node:fs/promises';
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import type { Page } from '@playwright/test';
 import { writeWorker } from '../scripts/service-worker.ts';
 import { builtClient, type Client } from '../standin/web.ts';
@@ -33,11 +33,11 @@ async function buildNewer(folder: string): Promise<void> {
   const files = (await readdir('dist', { recursive: true, withFileTypes: true })).filter((entry) =>
     entry.isFile(),
   );
-  await mkdir(join(folder, 'assets'), { recursive: true });
   for (const { parentPath, name } of files) {
     const text = await readFile(join(parentPath, name), 'latin1');
     const newer = text.replace(HASHED, '$1n$2').replace('<title>Vantro', '<title>Newer Vantro');
     const path = join(folder, relative('dist', parentPath), name.replace(HASHED, '$1n$2'));
+    await mkdir(dirname(path), { recursive: true });
     await writeFile(path, newer, 'latin1');
   }
   const worker = await readFile('dist/sw.js', 'utf8');

@@ -8,6 +8,8 @@ const SOURCE = 'src/worker/worker.ts';
 /** The page has no digest, since some hosts add to it. It is recognized by the files that it names. */
 const PAGE = 'index.html';
 const NOT_KEPT = [PAGE, 'config.sample.json', 'sw.js'];
+/** Only for whoever asks for them. */
+const LICENSES = 'licenses/';
 
 export function serviceWorker(): Plugin {
   return {
@@ -25,7 +27,7 @@ export async function writeWorker(folder: string, code: string): Promise<void> {
   const paths = entries
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)))
-    .filter((path) => !NOT_KEPT.includes(path))
+    .filter((path) => !NOT_KEPT.includes(path) && !path.startsWith(LICENSES))
     .sort();
   const files: Record<string, string> = {};
   for (const path of paths) files[path] = digest(await readFile(join(folder, path)));
