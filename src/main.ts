@@ -2,7 +2,7 @@
 import { replaceLost } from './core/queue/lost-values.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
-import { exec, provide } from './device/bridge.ts';
+import { device, provide } from './device/bridge.ts';
 import { webServices } from './device/web/services.ts';
 import { setLazyModules } from './kit/lazy-modules.ts';
 import { onTransition } from './kit/pages.ts';
@@ -25,7 +25,7 @@ const { currentScript } = document;
 // something is called.
 queueMicrotask(() => {
   provide(webServices({ database: 'vantro', tables: TABLES }));
-  exec('DataStorage', 'onLost', [Object.keys(TABLES), replaceLost]);
+  device.storage.onLost(Object.keys(TABLES), replaceLost);
   openErrorLog();
   if (import.meta.env.PROD) void keepCurrent((currentScript as HTMLScriptElement).src);
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../core/queue/queue.ts';
 import { onChanged } from '../core/store/store.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { startClient } from '../testing/client.ts';
 import { fillDisk, makeRoom, useSmallDisk } from '../testing/disk.ts';
 import { newMessage } from './new-message.ts';
@@ -72,7 +72,7 @@ test('Without room a message stays as it was typed, and is sent once there is so
 });
 
 test('Beside a photo a text must fit into an address, and the photo must be there', async () => {
-  const photo = await exec('Files', 'write', [new File(['photo'], 'photo.jpg')]);
+  const photo = await device.files.write(new File(['photo'], 'photo.jpg'));
   const message = await open();
   // Each quotation mark takes six characters in an address.
   message.typed.change({ subject: '“'.repeat(1200), photo });

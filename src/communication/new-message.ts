@@ -19,7 +19,7 @@ import { onChanged } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { list, text } from '../core/text/decode.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { formInWords } from '../kit/controls/in-words.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
@@ -150,6 +150,6 @@ export async function newMessage<E extends object>(
 
 async function faultBesidePhoto(write: QueuedWrite, photo: string): Promise<Fault | undefined> {
   if (requestUrl(write, {}).length > LONGEST_ADDRESS) return { text: STRINGS.LONG_BESIDE_PHOTO };
-  const [isThere] = await exec('Files', 'have', [[photo]]);
+  const [isThere] = await device.files.have([photo]);
   return isThere ? undefined : { text: STRINGS.PHOTO_GONE };
 }

@@ -6,7 +6,7 @@
  */
 import { html } from 'lit-html';
 import { nalert } from '../core/strings/alerts.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { say } from '../kit/news.ts';
@@ -62,7 +62,7 @@ export async function onePhoto(
     const { photo } = typed.value;
     typed.change({ photo: '' });
     redraw();
-    await exec('Files', 'remove', [photo]);
+    await device.files.remove(photo);
   }
 
   return {

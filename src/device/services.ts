@@ -38,12 +38,12 @@ export interface DataStorage {
    * `work` only the transaction's own operations may be awaited. If it throws, the transaction is rolled
    * back. `relaxed` is faster, but the data may be lost when the power fails.
    */
-  transact(
+  transact<T>(
     tables: readonly string[],
     mode: 'readonly' | 'readwrite',
-    work: (transaction: Transaction) => unknown,
+    work: (transaction: Transaction) => T | Promise<T>,
     durability?: Durability,
-  ): Promise<unknown>;
+  ): Promise<T>;
   /**
    * Asks the browser never to clear the stored data. Called after a login, when there is something to lose.
    */
@@ -256,22 +256,22 @@ export interface Push {
   subscribe(key: string): Promise<string>;
   /** Ends the subscription, and closes the notifications on screen. */
   unsubscribe(): Promise<void>;
-  onMessage(listener: (message: PushMessage) => void): void;
+  onMessage(listener: (message: PushMessage) => void | Promise<void>): void;
 }
 
 export interface Services {
-  DataStorage: DataStorage;
-  Vault: Vault;
-  Files: Files;
-  Notes: Notes;
-  Camera: Camera;
-  Scanner: Scanner;
-  Transfer: Transfer;
-  Dialogs: Dialogs;
-  Mail: Mail;
-  Links: Links;
-  Location: Location;
-  Network: Network;
-  Device: Device;
-  Push: Push;
+  storage: DataStorage;
+  vault: Vault;
+  files: Files;
+  notes: Notes;
+  camera: Camera;
+  scanner: Scanner;
+  transfer: Transfer;
+  dialogs: Dialogs;
+  mail: Mail;
+  links: Links;
+  location: Location;
+  network: Network;
+  phone: Device;
+  push: Push;
 }

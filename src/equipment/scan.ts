@@ -13,7 +13,7 @@ import { confirm, nalert } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { commit } from '../core/store/store.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
 import type { Equipment } from './equipment.ts';
 import {
@@ -26,7 +26,7 @@ import { allEquipment, equipmentCodes, equipmentIn } from './repository.ts';
 
 /** The signal ends when the user leaves the page: then nothing is opened. */
 export async function scanCode(signal: AbortSignal): Promise<void> {
-  const code = await exec('Scanner', 'scan', []);
+  const code = await device.scanner.scan();
   if (!code) return;
   const [machine, door] = await Promise.all([equipmentCodes.find(code), locationCodes.find(code)]);
   const buildings = await getPartialBuildingList('names');

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { commit, getKV } from '../core/store/store.ts';
-import { exec, provide } from '../device/bridge.ts';
+import { device, provide } from '../device/bridge.ts';
 import type { DataStorage } from '../device/services.ts';
 import { useSmallDisk } from '../testing/disk.ts';
 import { startClient } from '../testing/client.ts';
@@ -50,7 +50,7 @@ test('A page that is gone before its last words are stored leaves them to the ne
   await startClient({ database });
   const typed = await openDraft();
   const forEver = () => new Promise(() => {});
-  provide({ DataStorage: { transact: forEver } as unknown as DataStorage });
+  provide({ storage: { transact: forEver } as unknown as DataStorage });
   typed.change({ comment: 'Half' });
   visit.abort();
   dispatchEvent(new Event('pagehide'));
@@ -58,7 +58,7 @@ test('A page that is gone before its last words are stored leaves them to the ne
   await startClient({ database });
   await restoreDrafts();
   expect(await getKV(storeKeyOf('wo_17_comment'))).toContain('Half');
-  expect(exec('Notes', 'read', [])).toEqual([]);
+  expect(device.notes.read()).toEqual([]);
 });
 
 test('On a full disk it outlives at least a way back', async () => {

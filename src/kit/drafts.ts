@@ -9,7 +9,7 @@ import { decodeJSON } from '../core/store/stored.ts';
 import { agrees } from '../core/strings/alerts.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 
 /** In milliseconds: how long after the last key a draft is stored. */
 const PAUSE = 300;
@@ -25,13 +25,13 @@ const unstored = new Map<string, string>();
 // run before this one, so that it also gets what was typed last.
 for (const end of ['pagehide', 'visibilitychange']) {
   addEventListener(end, () => {
-    for (const [key, text] of unstored) exec('Notes', 'write', [key, text]);
+    for (const [key, text] of unstored) device.notes.write(key, text);
   });
 }
 
 /** Stores what the last page had no time to store. Must be done before any draft is opened. */
 export async function restoreDrafts(): Promise<void> {
-  await Promise.all(exec('Notes', 'read', []).map(([key, text]) => keep(key, text)));
+  await Promise.all(device.notes.read().map(([key, text]) => keep(key, text)));
 }
 
 async function keep(key: string, text: string): Promise<void> {
@@ -41,7 +41,7 @@ async function keep(key: string, text: string): Promise<void> {
 
 function forget(key: string): void {
   unstored.delete(key);
-  exec('Notes', 'write', [key, undefined]);
+  device.notes.write(key, undefined);
 }
 
 /** Whether an open draft has unsaved input. `matches` limits this to some drafts. */

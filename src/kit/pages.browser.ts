@@ -157,7 +157,7 @@ test('Back closes an open dialog first', async () => {
   await standsAt(1);
   const dialog = document.body.appendChild(document.createElement('dialog'));
   provide({
-    Dialogs: {
+    dialogs: {
       alert: () => Promise.resolve(),
       confirm: () => Promise.resolve(0),
       dismiss: async () => {

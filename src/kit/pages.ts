@@ -16,7 +16,7 @@
  *     await transition('pageWOEdit', { id });
  */
 import { Listeners } from '../core/listeners.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { lazyModulesLoaded } from './lazy-modules.ts';
 import { bindEvent } from './controls/binding.ts';
 import { attempt } from './failures.ts';
@@ -225,7 +225,7 @@ export async function goBackOne(): Promise<boolean> {
   const dialog = document.querySelector<HTMLDialogElement>('dialog:modal');
   if (dialog) {
     // The device closes its own dialogs.
-    if (!(await exec('Dialogs', 'dismiss', []))) dialog.close();
+    if (!(await device.dialogs.dismiss())) dialog.close();
     return true;
   }
   if (isHeld() && !(await mayLeave('back', visit.signal))) return true;

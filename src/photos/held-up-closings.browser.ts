@@ -3,7 +3,7 @@ import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { addition, CLOSE } from '../core/queue/touched-parts.ts';
 import type { Enclosure } from '../core/queue/write.ts';
 import { stay } from '../core/session/stay.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { tellHeldUpClosings } from './held-up-closings.ts';
@@ -34,7 +34,7 @@ async function close(
   comment = '',
   enclosed?: Enclosure,
 ): Promise<void> {
-  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const photo = await device.files.write(new File(['.'], 'photo'));
   const about = { subTT: 'UpdateWO', sr: 17, tz: new Date(2024, 4, 3, 9, 41).getTime() };
   const upload = { ...about, fsbmt: 'AddDocument', ...(comment && { usrcmt: comment }) } as const;
   const closing = { touches: CLOSE, dependsOn: ['photo'] };

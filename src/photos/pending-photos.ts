@@ -10,7 +10,7 @@ import { tryStore } from '../core/store/try-store.ts';
 import { commit, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { decodeAttachment, usualSize, type Attachment } from './attachment.ts';
 import { adopt } from './files/server-files.ts';
 
@@ -139,7 +139,7 @@ async function removeListed(
   listed: ReadonlyMap<string, Attachment>,
 ): Promise<void> {
   for (const { link, uniqueDocumentId } of photos) {
-    const file = await exec('Files', 'read', [link]);
+    const file = await device.files.read(link);
     const path = usualSize(listed.get(uniqueDocumentId)!, false);
     if (file && file.size < LARGEST_COPY) await tryStore(adopt(path, file));
   }
@@ -159,7 +159,7 @@ export async function removeListedPhotos(
     all.flatMap(({ link, sentAt = Infinity }) => (sentAt <= readAt ? link : [])),
   );
   if (listed.size === 0) return [];
-  for (const link of listed) await exec('Files', 'remove', [link]);
+  for (const link of listed) await device.files.remove(link);
   return [changeAllOp((photos) => photos.filter(({ link }) => !listed.has(link)))];
 }
 
@@ -195,7 +195,7 @@ async function finishUpload(photo: string, at: number): Promise<void> {
   const isPending = Object.values(await pendingPhotos.read())
     .flat()
     .some(({ link }) => link === photo);
-  await (isPending ? markSent(({ link }) => link === photo, at) : exec('Files', 'remove', [photo]));
+  await (isPending ? markSent(({ link }) => link === photo, at) : device.files.remove(photo));
 }
 
 type Picks = (photo: PendingPhoto) => boolean;
@@ -212,7 +212,7 @@ async function drop(picks: Picks): Promise<void> {
     .flat()
     .filter(picks);
   if (photos.length === 0) return;
-  for (const { link } of photos) await exec('Files', 'remove', [link]);
+  for (const { link } of photos) await device.files.remove(link);
   await tryStore(commit([changeAllOp((all) => all.filter((photo) => !picks(photo)))]));
 }
 

@@ -1,5 +1,5 @@
 /** Registers the pages for photos, and starts what keeps files and pending photos up to date. */
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { registerPages } from '../kit/pages.ts';
 import { registerData } from '../sync/modules.ts';
 import { evictCopies } from './files/copies.ts';
@@ -19,7 +19,7 @@ export function registerPhotos(): void {
 
 /** On a full disk the copies of the server's files are evicted first, before a write fails. */
 export function evictCopiesWhenFull(): void {
-  exec('DataStorage', 'onFull', [evictCopies]);
+  device.storage.onFull(evictCopies);
 }
 
 /** Downloads files in advance until the user logs out. */

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { delTransact, getCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
 import { commit } from '../core/store/store.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
 import { filesOfRecord, followUploads, tidyPendingPhotos } from './pending-photos.ts';
@@ -22,7 +22,7 @@ const photo = (comment: string): NewPhoto => ({ address: comment, comment, isPub
 /** Saves photos as a record's screen does, and answers the ids that the server lists them under. */
 async function save(...comments: string[]): Promise<string[]> {
   for (const comment of comments) {
-    await exec('Files', 'write', [new File([comment], 'photo.jpg'), comment]);
+    await device.files.write(new File([comment], 'photo.jpg'), comment);
   }
   const { writes, alongside } = await uploadPhotos(order(), comments.map(photo));
   const calls = writes.map(({ parameters, enclosed }) =>
@@ -39,7 +39,7 @@ async function shown(...listed: string[]): Promise<string[]> {
 }
 
 const filesLeft = async () => {
-  const files = await Promise.all(['one', 'two'].map((name) => exec('Files', 'read', [name])));
+  const files = await Promise.all(['one', 'two'].map((name) => device.files.read(name)));
   return files.filter(Boolean).length;
 };
 

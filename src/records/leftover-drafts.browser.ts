@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getKV, setKV, delKV } from '../core/store/store.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
 import { startClient } from '../testing/client.ts';
 import { removeLeftoverDrafts } from './leftover-drafts.ts';
@@ -14,7 +14,7 @@ test('what was typed and chosen for a record goes 90 days after it, and nothing 
   await startClient();
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  const photo = await exec('Files', 'write', [new File(['photo'], 'photo.jpg')]);
+  const photo = await device.files.write(new File(['photo'], 'photo.jpg'));
   const typed = {
     one_17_photo: { address: photo, comment: 'Behind the boiler' },
     one_17_comment: { text: 'Valve is shut' },
@@ -41,9 +41,9 @@ test('what was typed and chosen for a record goes 90 days after it, and nothing 
   await delKV('one_7_19');
   vi.setSystemTime(Date.now() + 29 * A_DAY);
   expect(await left()).toEqual(all);
-  expect(await exec('Files', 'have', [[photo]])).toEqual([true]);
+  expect(await device.files.have([photo])).toEqual([true]);
 
   vi.setSystemTime(Date.now() + 2 * A_DAY);
   expect(await left()).toEqual(['one_18_comment', 'one_19_comment', 'newOne', 'one_new_40']);
-  expect(await exec('Files', 'have', [[photo]])).toEqual([false]);
+  expect(await device.files.have([photo])).toEqual([false]);
 });

@@ -7,7 +7,7 @@ import { tryStore } from '../core/store/try-store.ts';
 import { commit, getKVs, hasKV, keysUnder, remove } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
 import { record, text } from '../core/text/decode.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
 import { currentId } from './cache/server-ids.ts';
 import { isPlaceholder } from './reference.ts';
@@ -31,7 +31,7 @@ export async function removeLeftoverDrafts(): Promise<void> {
   const old = Object.keys(leftovers).filter((key) => now - leftovers[key]! > KEPT_FOR);
   for (const draft of await getKVs(old)) {
     const photo = text(record(decodeJSON(draft))['address']);
-    if (photo) await exec('Files', 'remove', [photo]);
+    if (photo) await device.files.remove(photo);
   }
   for (const key of old) delete leftovers[key];
   const isSame = JSON.stringify(leftovers) === JSON.stringify(since);

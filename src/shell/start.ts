@@ -3,7 +3,7 @@ import { nalert } from '../core/strings/alerts.ts';
 import { loadConfig } from '../core/session/config.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { restoreDrafts } from '../kit/drafts.ts';
 import { lazyModulesLoaded } from '../kit/lazy-modules.ts';
 import { registerPages, resetTo } from '../kit/pages.ts';
@@ -52,7 +52,7 @@ export async function startShell(): Promise<void> {
     },
     { id: 'mainTileMenuSettings', page: 'pageSettings', label: 'Settings', icon: 'settings' },
   );
-  void exec('DataStorage', 'whenCleared', []).then(() => nalert(STRINGS.DATA_CLEARED));
+  void device.storage.whenCleared().then(() => nalert(STRINGS.DATA_CLEARED));
   try {
     const [last] = await Promise.all([
       lastLogin(),

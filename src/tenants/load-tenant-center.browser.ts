@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { getKV, getKVs } from '../core/store/store.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
@@ -83,7 +83,7 @@ test('a photo that was sent from here stays until the server lists the files of 
       return { contactManager: { buildings: [{ id: 11, tenants: [tenant] }] } };
     },
   });
-  const address = await exec('Files', 'write', [new File(['…'], 'a.jpg')]);
+  const address = await device.files.write(new File(['…'], 'a.jpg'));
   await savePhoto(decodeTenant({ id: 7, partyId: 907 }), '11', { address, comment: 'Stain' }, []);
   const seen = async () =>
     (await tenancy('7', '11').read()).documents.map(({ notes, isWaiting }) => [notes, isWaiting]);

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hasCalls } from '../core/queue/queue.ts';
-import { exec } from '../device/bridge.ts';
+import { device } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
 import { queuedParameters } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
@@ -58,7 +58,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
 
   isDown = true;
   await saveNote(ACME, '11', NOTE, [], []);
-  const address = await exec('Files', 'write', [new File(['…'], 'a.jpg')]);
+  const address = await device.files.write(new File(['…'], 'a.jpg'));
   await savePhoto(ACME, '11', { address, comment: 'Stain' }, []);
   const [note, photo] = await queuedParameters();
   expect(note).toMatchObject({ pid: '907', histnote: NOTE.text, meetingNote: 1 });
@@ -72,7 +72,7 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   isDown = false;
   await hasCalls(true);
   await vi.waitFor(async () => expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]));
-  const here = async () => (await exec('Files', 'have', [[address]]))[0];
+  const here = async () => (await device.files.have([address]))[0];
   expect(await here()).toBe(true);
   await renewTenant('7', '11');
   expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]);

@@ -47,11 +47,11 @@ export async function startClient({
   const services = webServices({ database, tables: TABLES });
   provide({
     ...services,
-    Device: {
-      ...services.Device,
-      facts: async () => ({ ...(await services.Device.facts()), ...facts }),
+    phone: {
+      ...services.phone,
+      facts: async () => ({ ...(await services.phone.facts()), ...facts }),
     },
-    Dialogs: {
+    dialogs: {
       alert: async (text) => void said.push(text),
       confirm: async (text) => {
         said.push(text);
@@ -59,7 +59,7 @@ export async function startClient({
       },
       dismiss: async () => false,
     },
-    Transfer: {
+    transfer: {
       ...webTransfer,
       async upload(url, body, headers, { signal = null }) {
         const answer = await fetch(url, { method: 'POST', headers, body, signal });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { exec, provide } from '../../device/bridge.ts';
+import { device, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
@@ -161,7 +161,7 @@ test('a call that an older version has kept with its address is still sent', asy
     module_name: 'pms',
     tzOriginal: 1000,
   };
-  const call = await exec('Vault', 'seal', [JSON.stringify(kept)]);
+  const call = await device.vault.seal(JSON.stringify(kept));
   const row = { owner: 'server.example ann', login: 'ann', bucket: 'pms', photo: 0, call } as const;
   await transact(['calls'], 'readwrite', (transaction) =>
     transaction.objectStore('calls').put(row, 17),
@@ -331,7 +331,7 @@ test.each([
   ['after a thousand others', [], ['new']],
   ['unless a call of that time still waits', [6], ['new', 'old']],
 ])('which value a call has changed is forgotten %s', async (_, waiting, known) => {
-  const call = await exec('Vault', 'seal', ['{}']);
+  const call = await device.vault.seal('{}');
   await transact(['calls', 'written'], 'readwrite', async (transaction) => {
     const written = transaction.objectStore('written');
     await Promise.all([written.put({ call: 5 }, 'old'), written.put({ call: 1005 }, 'new')]);
@@ -351,7 +351,7 @@ test('no write is kept while nobody is logged in', async () => {
 });
 
 test('a photo, a signature and a template go along', async () => {
-  const photo = await exec('Files', 'write', [new File(['...'], 'photo')]);
+  const photo = await device.files.write(new File(['...'], 'photo'));
   await makeCall([
     write({ comment: 'a+b' }),
     write({ subTT: 'NewIns' }, { enclosed: { template: 'a b+é€' } }),

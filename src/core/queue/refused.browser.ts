@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi, type MockInstance } from 'vitest';
-import { exec, provide } from '../../device/bridge.ts';
+import { device, provide } from '../../device/bridge.ts';
 import { StorageFailure } from '../../device/services.ts';
 import { webServices } from '../../device/web/services.ts';
 import { changeReq } from '../../testing/change.ts';
@@ -140,11 +140,11 @@ test('what a server in order refuses for half a minute is set aside, and the res
 
 test('a refused call can be sent once more, under its number, or deleted with its photo', async () => {
   toWrite = () => NO;
-  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const photo = await device.files.write(new File(['.'], 'photo'));
   await makeCall(write({ comment: 'photo' }, { enclosed: { photo } }));
   const { reqId } = (await getCalls())[0]!;
   expect(await tryFor(30)).toBe(false);
-  expect(await exec('Files', 'read', [photo])).toBeDefined();
+  expect(await device.files.read(photo)).toBeDefined();
 
   await sendAgain(reqId);
   expect(await getRefusedCalls()).toEqual([]);
@@ -155,7 +155,7 @@ test('a refused call can be sent once more, under its number, or deleted with it
 
   await delTransact(reqId);
   expect(await getRefusedCalls()).toEqual([]);
-  expect(await exec('Files', 'read', [photo])).toBeUndefined();
+  expect(await device.files.read(photo)).toBeUndefined();
 });
 
 test.each([PAGE, NO, 401, 500])('a log-out is done with any answer: %j', async (answer) => {
@@ -245,7 +245,7 @@ test('while the server takes no changes at all, none is set aside and all keep t
 test.each(['photo', 'signature'])(
   'a %s that a weak network never carries stays, and the others go past it',
   async (kind) => {
-    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    const photo = await device.files.write(new File(['.'], 'photo'));
     const enclosed = kind === 'photo' ? { photo } : { signature: 'iVBORw0KGgo=' };
     toWrite = (comment) => (comment === 'photo' ? undefined : YES);
     await makeCall([
@@ -275,7 +275,7 @@ test.each(['photo', 'signature'])(
 test.each(['before', 'after'])(
   'a photo %s a call that always fails doesn’t keep others from being taken',
   async (order) => {
-    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    const photo = await device.files.write(new File(['.'], 'photo'));
     const upload = write({ comment: 'photo' }, { enclosed: { photo }, recordKey: 'wo_2' });
     toWrite = (comment) => (comment === 'photo' ? undefined : comment === 'bad' ? 500 : YES);
     const bad = write({ comment: 'bad' }, { recordKey: 'wo_1' });
@@ -292,7 +292,7 @@ test.each(['before', 'after'])(
 test.each([500, 404, NO])(
   'a photo that is always answered with %j holds up nothing, and is set aside alone',
   async (trouble) => {
-    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+    const photo = await device.files.write(new File(['.'], 'photo'));
     toWrite = (comment) => (comment === 'photo' ? trouble : YES);
     await makeCall([write({ comment: 'photo' }, { enclosed: { photo } }), write({ comment: '1' })]);
     expect(await hasCalls()).toBe(false);
@@ -334,9 +334,9 @@ describe('what the phone fails to prepare', () => {
   });
 
   test('is set aside alone', async () => {
-    const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
-    const { Files } = webServices({ database: 'odd', tables: TABLES });
-    provide({ Files: { ...Files, read: () => Promise.reject(new Error('odd')) } });
+    const photo = await device.files.write(new File(['.'], 'photo'));
+    const { files } = webServices({ database: 'odd', tables: TABLES });
+    provide({ files: { ...files, read: () => Promise.reject(new Error('odd')) } });
     await makeCall([write({ comment: '1' }, { enclosed: { photo } }), write({ comment: '2' })]);
     expect(await tryFor(0)).toBe(true);
     expect(received).toEqual(['2']);
@@ -357,7 +357,7 @@ describe('what the phone fails to prepare', () => {
 
 test('what hangs on a refused record is set aside, sent again and deleted with it', async () => {
   toWrite = (comment) => (comment === 'new order' ? NO : YES);
-  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const photo = await device.files.write(new File(['.'], 'photo'));
   await makeCall([
     creation,
     onNewOrder('photo', { enclosed: { photo } }),
@@ -533,7 +533,7 @@ test('with any of those that an end waits for it is deleted, which the user is t
 });
 
 test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
-  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const photo = await device.files.write(new File(['.'], 'photo'));
   const upload = { recordKey: 'wo_1', touches: addition('photo'), enclosed: { photo } };
   toWrite = (comment) => (comment === 'photo' ? undefined : YES);
   const hours = { recordKey: 'wo_1', touches: addition('labor'), dependsOn: [CLOSE] };

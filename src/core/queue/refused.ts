@@ -3,7 +3,7 @@
  * others are sent, and stay here until their author sends them again or deletes them.
  */
 import { baseWithout } from './sending/merge.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { emitWriteEvent } from './events.ts';
@@ -51,7 +51,7 @@ const seenInMemory = new Set<number>();
 /** Moves calls from the queue to the refused ones, in one transaction. */
 export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refusal): Promise<void> {
   const { reply = '', isTold = false, ...rest } = refusal;
-  const sealed = await exec('Vault', 'seal', [reply]);
+  const sealed = await device.vault.seal(reply);
   const moved = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
     const waiting = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
@@ -129,7 +129,7 @@ export async function deleteCalls(calls: readonly QueuedCall[]): Promise<void> {
   for (const number of numbers) forgetRefusal(number);
   for (const call of calls) {
     const photo = photoOf(call.write);
-    if (photo) await exec('Files', 'remove', [photo]);
+    if (photo) await device.files.remove(photo);
     emitWriteEvent('deleted', call);
   }
 }
@@ -265,7 +265,7 @@ async function unsealRefused(number: number, row: Row): Promise<Refused> {
   const { call, reply, owner: _, toldAnew: parts = [], isOutdated, ...refusal } = row;
   const [unsealed, words = ''] = await Promise.all([
     unseal(number, call),
-    exec('Vault', 'unseal', [reply]),
+    device.vault.unseal(reply),
   ]);
   return { ...refusal, ...unsealed, ...supersededBy(parts, unsealed, isOutdated), reply: words };
 }

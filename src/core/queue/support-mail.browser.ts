@@ -11,7 +11,7 @@ import { generateErrorLogAndSendbyEmail } from './support-mail.ts';
 test('the support gets the queue and the errors, without passwords', async () => {
   const mails: MailMessage[] = [];
   await startClient();
-  provide({ Mail: { compose: async (mail) => void mails.push(mail) } });
+  provide({ mail: { compose: async (mail) => void mails.push(mail) } });
   setMode('emulatedOffline', true);
   await generateErrorLogAndSendbyEmail();
   logError({ message: 'no row' });

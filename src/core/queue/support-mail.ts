@@ -1,7 +1,7 @@
 /**
  * Prepares an e-mail to the support with the queue and the error log. The user decides whether to send it.
  */
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { config } from '../session/config.ts';
 import { getCalls, getRefusedCalls } from './queue.ts';
 import { readErrorLog } from '../log/error-log.ts';
@@ -10,13 +10,11 @@ import type { QueuedWrite } from './write.ts';
 
 export async function generateErrorLogAndSendbyEmail(): Promise<void> {
   const body = ['', await queueLog(), '', '', ' Extra Trace Log', await readErrorLog()];
-  await exec('Mail', 'compose', [
-    {
-      to: [config().supportEmail],
-      subject: 'Vantro Transaction/Error Log',
-      body: body.join('\r\n'),
-    },
-  ]);
+  await device.mail.compose({
+    to: [config().supportEmail],
+    subject: 'Vantro Transaction/Error Log',
+    body: body.join('\r\n'),
+  });
 }
 
 async function queueLog(): Promise<string> {

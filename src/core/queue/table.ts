@@ -4,7 +4,7 @@
  * the same however many wait.
  */
 import type { StoreNames } from 'idb';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
@@ -90,7 +90,7 @@ export async function enqueue(
       keepsOrder: write.keepsOrder ?? false,
       ...(write.creates && { creates: write.creates }),
       ...(write.adds && { adds: write.adds }),
-      call: await exec('Vault', 'seal', [JSON.stringify(encodeWrite(write))]),
+      call: await device.vault.seal(JSON.stringify(encodeWrite(write))),
     })),
   );
   const changed = await transact(
@@ -293,7 +293,7 @@ async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | 
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   const { call, subject = '', after: dependencies = [] } = row;
-  const text = await exec('Vault', 'unseal', [call]);
+  const text = await device.vault.unseal(call);
   const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
   const outline = write ?? outlineOf(row);
   return {

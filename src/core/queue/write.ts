@@ -2,7 +2,7 @@
  * A change as the queue stores it: the parameters of a request to the server, and what the queue has to know
  * of it. The server's address, the call's number and its age are added when it is sent.
  */
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { CONST } from '../constants.ts';
 import {
   encode,
@@ -212,7 +212,7 @@ export function toRequest(write: QueuedWrite, added: Parameters, content: Conten
 }
 
 async function readPhoto(address: string): Promise<File | undefined> {
-  const photo = await exec('Files', 'read', [address]);
+  const photo = await device.files.read(address);
   if (!photo) return undefined;
   const name = address.slice(address.lastIndexOf('/') + 1);
   return new File([photo], name.includes('.jpg') ? name : `${name}.jpg`, { type: 'image/jpeg' });

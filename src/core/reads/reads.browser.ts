@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { BETWEEN_LOGINS } from '../queue/access.ts';
 import { hasCalls, makeCall, sendAgain } from '../queue/queue.ts';
@@ -34,7 +34,7 @@ async function send(): Promise<void> {
 /** A closing, and a photo that it waits for: reads wait for neither. */
 async function closeWithPhoto(): Promise<void> {
   online = false;
-  const photo = await exec('Files', 'write', [new File(['.'], 'photo')]);
+  const photo = await device.files.write(new File(['.'], 'photo'));
   const upload = changeReq(
     {},
     { recordKey: 'wo', touches: addition('photo'), enclosed: { photo } },

@@ -1,5 +1,5 @@
 /** Sends one request. It succeeds only if the server itself replies with status 200. */
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { Answer } from '../../device/services.ts';
 import { IdleTimeout } from '../../device/idle-timeout.ts';
 import { APP_ID, CONST } from '../constants.ts';
@@ -21,18 +21,13 @@ export function exchange(props: Exchange, signal?: AbortSignal): Promise<string>
   const { url, form, idleTimeout = IDLE_TIMEOUT, onProgress } = props;
   const send = () =>
     form
-      ? exec('Transfer', 'upload', [
-          url,
-          form,
-          headersOf(props),
-          { idleTimeout, signal, onProgress },
-        ])
+      ? device.transfer.upload(url, form, headersOf(props), { idleTimeout, signal, onProgress })
       : fetchText(props, signal);
   return perform(props, send, signal);
 }
 
 export function exchangeFile(url: string, signal?: AbortSignal): Promise<Blob> {
-  const send = () => exec('Transfer', 'download', [url, { idleTimeout: IDLE_TIMEOUT, signal }]);
+  const send = () => device.transfer.download(url, { idleTimeout: IDLE_TIMEOUT, signal });
   return perform({ method: 'GET', url }, send, signal);
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { startClient } from '../../testing/client.ts';
 import { chooseEndpoint, restoreEndpoint } from './endpoint.ts';
 import { setMode } from '../modes.ts';
@@ -63,7 +63,7 @@ test('a forgotten token is gone for good, and only the own one', async () => {
   expect(getPMO().QTOK).toBe('');
   await refreshPMO();
   expect(getPMO()).toMatchObject({ username: 'Ben', QTOK: '' });
-  expect(await exec('Vault', 'getSecret', ['QTOK a.example 1'])).toBe(ann.QTOK);
+  expect(await device.vault.getSecret('QTOK a.example 1')).toBe(ann.QTOK);
 });
 
 test("the user's own sync mode goes before the server's, for as long as it stands", async () => {

@@ -2,7 +2,7 @@
  * The session: who is logged in, and all that the server has said about them. It is stored, so that a user
  * whose credentials match can log in without a network. The token is stored in the vault.
  */
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { config } from './config.ts';
 import { debugConsoleLog } from '../log/debug-console.ts';
 import { record, text } from '../text/decode.ts';
@@ -47,7 +47,7 @@ export async function setPMO(loginReply: unknown, home?: string): Promise<Sessio
   const decoded = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
   const session = home ? { ...decoded, home } : decoded;
   hold(session);
-  const token = exec('Vault', 'setSecret', [tokenName(session), session.QTOK]);
+  const token = device.vault.setSecret(tokenName(session), session.QTOK);
   await tryStore(Promise.all([storeSession(session), token]));
   return getPMO();
 }
@@ -57,7 +57,7 @@ export async function refreshPMO(): Promise<boolean> {
   const before = held;
   const session = await lastSession();
   if (!session) return false;
-  const QTOK = await exec('Vault', 'getSecret', [tokenName(session)]);
+  const QTOK = await device.vault.getSecret(tokenName(session));
   // If a login was answered meanwhile, its session is newer.
   if (held === before) hold({ ...session, QTOK });
   return true;
@@ -81,7 +81,7 @@ export async function forgetToken(): Promise<void> {
   const session = held ?? (await lastSession());
   if (!session) return;
   if (held) hold({ ...held, QTOK: '' });
-  await exec('Vault', 'setSecret', [tokenName(session), '']);
+  await device.vault.setSecret(tokenName(session), '');
 }
 
 /**

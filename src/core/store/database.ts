@@ -4,7 +4,7 @@
  */
 import { unwrap, wrap } from 'idb';
 import type { DBSchema, IDBPObjectStore, IDBPTransaction, StoreNames } from 'idb';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { Durability, Sealed } from '../../device/services.ts';
 
 /** A queued call. */
@@ -146,18 +146,18 @@ export type Transaction<
  * Runs one transaction, and resolves when it has completed. Inside it only its own operations may be awaited.
  * `relaxed` is faster, but may be lost when the power fails: only for data that the server can give again.
  */
-export async function transact<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite', T>(
+export function transact<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite', T>(
   tables: readonly N[],
   mode: M,
   work: (transaction: Transaction<N, M>) => T | Promise<T>,
   durability?: Durability,
 ): Promise<T> {
-  return (await exec('DataStorage', 'transact', [
+  return device.storage.transact(
     tables,
     mode,
     (transaction) => work(transaction as unknown as Transaction<N, M>),
     durability,
-  ])) as T;
+  );
 }
 
 /** A table of texts. */

@@ -1,10 +1,10 @@
 /** Alerts and questions to the user, in dialogs that open one after the other. */
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { STRINGS } from './strings.ts';
 
 /** Resolves once the user has closed the alert. */
 export async function nalert(text: string, title: string = STRINGS.APP_NAME): Promise<void> {
-  await exec('Dialogs', 'alert', [text, title, STRINGS.OK_BUTTON]);
+  await device.dialogs.alert(text, title, STRINGS.OK_BUTTON);
 }
 
 /** The number of the pressed button, from 1; 0 when the user closed the question. */
@@ -13,12 +13,12 @@ export function confirm(
   buttons: readonly string[],
   title: string = STRINGS.APP_NAME,
 ): Promise<number> {
-  return exec('Dialogs', 'confirm', [text, title, buttons]);
+  return device.dialogs.confirm(text, title, buttons);
 }
 
 /** The same, where the last button deletes something for good. */
 export function confirmLoss(text: string, buttons: readonly string[]): Promise<number> {
-  return exec('Dialogs', 'confirm', [text, STRINGS.APP_NAME, buttons, true]);
+  return device.dialogs.confirm(text, STRINGS.APP_NAME, buttons, true);
 }
 
 /** True if the user presses the second button, which goes on. */

@@ -5,7 +5,7 @@ const database = crypto.randomUUID();
 const start = () => webServices({ database, tables: {} });
 
 test('the device keeps the name that it was given', async () => {
-  const [one, other] = await Promise.all([start().Device.facts(), start().Device.facts()]);
+  const [one, other] = await Promise.all([start().phone.facts(), start().phone.facts()]);
   expect(one.uid).toMatch(/^[\da-f-]{36}$/);
   expect(other.uid).toBe(one.uid);
 });

@@ -40,9 +40,9 @@ export const webPush: Push = {
 
   onMessage(listener) {
     const { serviceWorker } = navigator as Partial<Navigator>;
-    serviceWorker?.addEventListener('message', ({ data }: MessageEvent<PushMessage>) =>
-      listener(data),
-    );
+    serviceWorker?.addEventListener('message', ({ data }: MessageEvent<PushMessage>) => {
+      void listener(data);
+    });
   },
 };
 

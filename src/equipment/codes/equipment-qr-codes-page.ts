@@ -6,7 +6,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { sayDay } from '../../core/text/dates.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { tick } from '../../kit/controls/fields.ts';
 import { say } from '../../kit/news.ts';
@@ -60,7 +60,7 @@ export async function pageEquipmentQrCodesShown({
   }
 
   async function add(): Promise<void> {
-    const code = await exec('Scanner', 'scan', []);
+    const code = await device.scanner.scan();
     if (!code) return;
     const fault = await faultWith(code);
     if (fault) await nalert(fault);

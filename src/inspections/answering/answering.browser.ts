@@ -501,8 +501,8 @@ test('A scanned place says where the user stands if they agree, which each inspe
   await open({ bodyQuestions: asked });
   const located = Promise.withResolvers<(now: Coordinates) => void>();
   provide({
-    Scanner: { scan: async () => 'TOWER' },
-    Location: { follow: (tell) => located.resolve(tell) },
+    scanner: { scan: async () => 'TOWER' },
+    location: { follow: (tell) => located.resolve(tell) },
   });
   const other = { ...INSPECTION, serviceRequestId: 18, bodyQuestions: asked };
   await commit([

@@ -47,7 +47,7 @@ test.each<[object, string, readonly string[] | string | undefined]>([
 ])('In the inspection %j the code "%s" answers %j', async (kind, code, expected) => {
   // The server knows one code more than the phone.
   const { said } = await startClient({ server: () => ({ qrData: [...CODES, NEW] }) });
-  provide({ Scanner: { scan: async () => code || undefined } });
+  provide({ scanner: { scan: async () => code || undefined } });
   await commit([
     [locationCodes.key, JSON.stringify({ qrData: CODES })],
     [getBuildingTag('40'), JSON.stringify({ data: [BUILDING] })],

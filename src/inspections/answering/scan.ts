@@ -7,7 +7,7 @@ import { hasCallsInstant } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { Answer } from '../../forms/question.ts';
 import { sayWhile } from '../../kit/news.ts';
 import { quietly } from '../../sync/engine/failure.ts';
@@ -20,7 +20,7 @@ export async function scanPlace(
   inspection: Inspection,
   section: AskedSection,
 ): Promise<Answer | undefined> {
-  const code = await exec('Scanner', 'scan', []);
+  const code = await device.scanner.scan();
   if (!code) return undefined;
   const place =
     (await locationCodes.find(code)) ??

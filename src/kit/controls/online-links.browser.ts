@@ -8,7 +8,7 @@ const work = vi.fn();
 
 beforeEach(() => {
   vi.clearAllMocks();
-  provide({ Dialogs: { alert, confirm: async () => 0, dismiss: async () => false } });
+  provide({ dialogs: { alert, confirm: async () => 0, dismiss: async () => false } });
 });
 
 test.each([

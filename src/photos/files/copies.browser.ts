@@ -3,7 +3,7 @@ import { setPMO } from '../../core/session/session.ts';
 import { beginStay } from '../../core/session/stay.ts';
 import { TABLES } from '../../core/store/database.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
-import { exec, provide } from '../../device/bridge.ts';
+import { device, provide } from '../../device/bridge.ts';
 import { webServices } from '../../device/web/services.ts';
 import { startClient } from '../../testing/client.ts';
 import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
@@ -29,20 +29,20 @@ test('on a full disk copies make way for what the user saves, and nothing else d
   await useSmallDisk(3_000_000);
   await startClient({ server: () => photo(500_000) });
   await setKV('record', 'valve');
-  const unsent = await exec('Files', 'write', [photo(500_000)]);
+  const unsent = await device.files.write(photo(500_000));
   await getFile('/1.jpg');
   await getFile('/2.jpg');
   await fillDisk();
-  await expect(exec('Files', 'write', [photo(500_000)])).rejects.toThrow();
+  await expect(device.files.write(photo(500_000))).rejects.toThrow();
 
-  exec('DataStorage', 'onFull', [evictCopies]);
-  const taken = await exec('Files', 'write', [photo(500_000)]);
+  device.storage.onFull(evictCopies);
+  const taken = await device.files.write(photo(500_000));
   await setKV('comment', 'x'.repeat(100_000));
-  expect(await exec('Files', 'have', [[unsent, taken]])).toEqual([true, true]);
+  expect(await device.files.have([unsent, taken])).toEqual([true, true]);
   expect(await getKV('record')).toBe('valve');
   expect(await keptPaths()).toEqual([]);
   // When no copy is left, the user hears of it.
-  await expect(exec('Files', 'write', [photo(3_000_000)])).rejects.toMatchObject({
+  await expect(device.files.write(photo(3_000_000))).rejects.toMatchObject({
     reason: 'full',
   });
 });
@@ -90,12 +90,12 @@ test('a file that is too large for the budget is fetched once, not at every look
 test('where the budget is used up, what matters less makes way, and a former user’s first', async () => {
   const database = crypto.randomUUID();
   await startClient({ session: { userId: 8 }, server: () => photo(10), database });
-  const { Files } = webServices({ database, tables: TABLES });
+  const { files } = webServices({ database, tables: TABLES });
   provide({
-    Files: {
-      ...Files,
+    files: {
+      ...files,
       sizes: async (beginning) =>
-        new Map([...(await Files.sizes(beginning))].map(([address]) => [address, 14_000_000])),
+        new Map([...(await files.sizes(beginning))].map(([address]) => [address, 14_000_000])),
     },
   });
   await getFile('/theirs.jpg');
@@ -105,7 +105,7 @@ test('where the budget is used up, what matters less makes way, and a former use
 
   let hasRoom = await evictByPriority(['/0.jpg', '/1.jpg', '/2.jpg']);
   expect(await hasRoom('/0.jpg')).toBe(true);
-  expect((await Files.sizes('cache-')).size).toBe(2);
+  expect((await files.sizes('cache-')).size).toBe(2);
   expect(await keptPaths()).toEqual(['/1.jpg', '/2.jpg']);
 
   await getFile('/0.jpg');

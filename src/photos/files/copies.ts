@@ -7,7 +7,7 @@ import { singleFlight } from '../../core/single-flight.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { record } from '../../core/text/decode.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { StorageFailure } from '../../device/services.ts';
 
 const COPIES = 'cache-';
@@ -48,7 +48,7 @@ type Copy = readonly [address: string, size: number];
 let used: number | undefined;
 
 async function count(): Promise<readonly Copy[]> {
-  const copies = [...(await exec('Files', 'sizes', [COPIES]))];
+  const copies = [...(await device.files.sizes(COPIES))];
   used = copies.reduce((sum, [, size]) => sum + size, 0);
   return copies;
 }
@@ -72,7 +72,7 @@ export async function keepCopy(address: string, file: File): Promise<void> {
     return;
   }
   try {
-    await exec('Files', 'write', [file, address]);
+    await device.files.write(file, address);
     used! += file.size;
   } catch (error) {
     if (!(error instanceof StorageFailure)) throw error;
@@ -90,7 +90,7 @@ async function removeSome(copies: readonly Copy[], bytes: number): Promise<boole
     freed += size;
   }
   if (gone.length === 0) return false;
-  await exec('Files', 'remove', gone);
+  await device.files.remove(...gone);
   used! -= freed;
   return true;
 }

@@ -7,7 +7,7 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { download } from '../../core/requests/send.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { addressOf, isAtServer, keepCopy, ownCopies } from './copies.ts';
 import { latestFirst } from './latest-first.ts';
 
@@ -20,7 +20,7 @@ const listeners = new Listeners<string>();
  */
 export async function getFile(path: string, atOnce?: number): Promise<File> {
   const address = addressOf(path);
-  const kept = await exec('Files', 'read', [address]);
+  const kept = await device.files.read(address);
   if (kept) return kept;
   if (!isAtServer(path)) throw new RequestFailure('missing');
   const transfer = coming.get(address) ?? fetchFile(path, address, atOnce);
@@ -44,7 +44,7 @@ export interface Kept {
 export async function keptOf(paths: Iterable<string>): Promise<Kept> {
   const wanted = Array.from(new Set(paths)).filter(isAtServer);
   const beginning = ownCopies();
-  const have = await exec('Files', 'have', [wanted.map((path) => beginning + path)]);
+  const have = await device.files.have(wanted.map((path) => beginning + path));
   const kept = new Set(wanted.filter((_, index) => have[index]));
   return { has: (path) => !isAtServer(path) || kept.has(path) };
 }
@@ -55,7 +55,7 @@ export function isComing(path: string): boolean {
 
 /** Stores a file of this device as the copy of the server's file, so that it needn't be downloaded. */
 export async function adopt(path: string, file: File): Promise<void> {
-  if (isAtServer(path)) await exec('Files', 'write', [file, addressOf(path)]);
+  if (isAtServer(path)) await device.files.write(file, addressOf(path));
 }
 
 /** The listener gets the path of a file when its download starts or ends. */
@@ -66,12 +66,12 @@ export function onFiles(listener: (path: string) => void, signal: AbortSignal): 
 /** The paths of all copies that the user has on this device. */
 export async function keptPaths(): Promise<readonly string[]> {
   const beginning = ownCopies();
-  const sizes = await exec('Files', 'sizes', [beginning]);
+  const sizes = await device.files.sizes(beginning);
   return Array.from(sizes.keys(), (address) => address.slice(beginning.length));
 }
 
 export async function removeFile(path: string): Promise<void> {
-  await exec('Files', 'remove', [addressOf(path)]);
+  await device.files.remove(addressOf(path));
 }
 
 function urlOf(path: string): string {

@@ -3,7 +3,7 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { readSettings } from '../../core/session/settings.ts';
 import { nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { onTurn, transition } from '../../kit/pages.ts';
 import { captionOf, fullSize, usualSize, type Attachment } from '../attachment.ts';
 import { getFile } from '../files/server-files.ts';
@@ -41,5 +41,5 @@ export async function openFile(
     return;
   }
   const named = new File([file], attachment.filename || file.name, { type: file.type });
-  if (!(await exec('Links', 'launchApp', [named]))) await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
+  if (!(await device.links.launchApp(named))) await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
 }

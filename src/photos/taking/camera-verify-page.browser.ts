@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { draft } from '../../kit/drafts.ts';
 import { ask, goBackOne, registerPages, transition } from '../../kit/pages.ts';
@@ -14,7 +14,7 @@ test('a photo that is being saved can’t be given up', async () => {
   await startClient();
   await transition('pageMenu');
   const picture = new File(['photo'], 'photo.jpg');
-  const address = await exec('Files', 'write', [picture]);
+  const address = await device.files.write(picture);
   const photo = { address: '', comment: '', isPublic: false, isFromCamera: true };
   const unsaved = await draft('photo', photo, new AbortController().signal);
   unsaved.change({ address });
@@ -34,5 +34,5 @@ test('a photo that is being saved can’t be given up', async () => {
   saving.resolve();
   expect(await answer).toMatchObject({ wantsMore: false });
   expect(kept).toEqual([address]);
-  expect(await exec('Files', 'read', [address])).toBeDefined();
+  expect(await device.files.read(address)).toBeDefined();
 });

@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
@@ -70,7 +70,7 @@ export function pageCameraVerifyShown({
   async function discard(): Promise<void> {
     const { address } = unsaved.value;
     await unsaved.discard();
-    if (address) await exec('Files', 'remove', [address]);
+    if (address) await device.files.remove(address);
   }
 
   /** A photo that is being saved can't be discarded, nor the other way round. */

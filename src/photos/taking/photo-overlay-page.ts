@@ -9,7 +9,7 @@ import { readSettings } from '../../core/session/settings.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { getKVs } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { PictureSize } from '../../device/services.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
@@ -72,8 +72,8 @@ export function pagePhotoOverlayLoaded({
     const unsaved = await opening;
     const { ddCameraSettings } = await settings;
     const picture = isFromCamera
-      ? await exec('Camera', 'take', [SIZES[ddCameraSettings] ?? SIZES['1']!])
-      : await exec('Camera', 'pick', [isPlain ? Infinity : LARGEST]);
+      ? await device.camera.take(SIZES[ddCameraSettings] ?? SIZES['1']!)
+      : await device.camera.pick(isPlain ? Infinity : LARGEST);
     if (!picture) {
       await answer('done');
       return;
@@ -108,7 +108,7 @@ export function pagePhotoOverlayLoaded({
   async function resume(): Promise<void> {
     const unsaved = await opening;
     const { address } = unsaved.value;
-    const picture = address && (await exec('Files', 'read', [address]));
+    const picture = address && (await device.files.read(address));
     if (!picture || signal.aborted) return;
     // It may have been taken at another place, so it gets no position.
     unsaved.change({ isFromCamera: false });
@@ -169,6 +169,6 @@ function tryLock(key: string, done: Promise<unknown>): Promise<boolean> {
 }
 
 async function keepPicture(unsaved: Draft<TakenPhoto>, picture: File): Promise<void> {
-  unsaved.change({ address: await exec('Files', 'write', [picture]) });
+  unsaved.change({ address: await device.files.write(picture) });
   await unsaved.keepWith([], {});
 }

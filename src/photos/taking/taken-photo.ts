@@ -1,6 +1,6 @@
 /** A photo that the user has taken but not saved yet: it is stored as a draft. */
 import type { StoreOps } from '../../core/store/store.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { lastPosition } from '../../records/position/position.ts';
 import type { NewPhoto } from '../upload.ts';
@@ -32,8 +32,8 @@ export async function keepTaken(
   keep: KeepPhoto,
 ): Promise<void> {
   // Its file is missing if the disk was full, or if another window has discarded the new record.
-  const [isKept] = await exec('Files', 'have', [[unsaved.value.address]]);
-  if (!isKept) unsaved.change({ address: await exec('Files', 'write', [picture]) });
+  const [isKept] = await device.files.have([unsaved.value.address]);
+  if (!isKept) unsaved.change({ address: await device.files.write(picture) });
   const { isFromCamera, comment, ...photo } = unsaved.value;
   // A photo from the library may have been taken anywhere.
   const position = isFromCamera ? lastPosition() : undefined;
@@ -46,5 +46,5 @@ export async function forgetTaken(draftKey: string, photos: readonly string[] = 
   const unsaved = await draft(draftKey, NO_PHOTO, AbortSignal.abort());
   const { address } = unsaved.value;
   await unsaved.discard();
-  for (const photo of [...photos, address]) await exec('Files', 'remove', [photo]);
+  for (const photo of [...photos, address]) await device.files.remove(photo);
 }

@@ -17,7 +17,7 @@ beforeEach(async () => {
   asked = [];
   visit = new AbortController();
   await startClient();
-  provide({ Location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
+  provide({ location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
   return () => visit.abort();
 });
 
@@ -47,7 +47,7 @@ test('The device is asked once for all who want to know, and only while their pa
   });
   await transition('pageMenu');
   await startClient({ session: { hasGeolocationAgreement: true } });
-  provide({ Location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
+  provide({ location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
   const other = new AbortController();
   followPosition(() => {}, visit.signal);
   followPosition(() => {}, other.signal);
@@ -71,7 +71,7 @@ test.each([
   'Where the device %s tell, nobody waits for it, and it is said why',
   async (_, why, words) => {
     const { said } = await startClient({ session: { hasGeolocationAgreement: true } });
-    provide({ Location: { follow: (tell) => tell(why) } });
+    provide({ location: { follow: (tell) => tell(why) } });
     const error = watchPositionError(() => {}, visit.signal);
     expect(await takePosition(visit.signal)).toBeUndefined();
     expect(said).toEqual([expect.stringMatching(words)]);

@@ -4,7 +4,7 @@
  */
 import { Listeners } from '../../core/listeners.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Coordinates, NoPosition } from '../../device/services.ts';
 import { currentPage, onTransition } from '../../kit/pages.ts';
@@ -90,7 +90,7 @@ function update(): void {
   controller?.abort();
   controller = isWanted ? new AbortController() : undefined;
   latest = undefined;
-  if (controller) exec('Location', 'follow', [receive, controller.signal]);
+  if (controller) device.location.follow(receive, controller.signal);
 }
 
 /** If the next page needs the position, too, the device isn't stopped in between. */

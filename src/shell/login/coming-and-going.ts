@@ -18,7 +18,7 @@ import { tryStore } from '../../core/store/try-store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { clearMessage } from '../../kit/news.ts';
 import { lazyModulesLoaded } from '../../kit/lazy-modules.ts';
 import { resetTo } from '../../kit/pages.ts';
@@ -113,7 +113,7 @@ export async function enter(credentials: Credentials, isAccepted: boolean): Prom
   if (!mayEnter) return leave();
   if (isWaiting) await openMenu();
   // From now on there is data that the browser should not evict.
-  void exec('DataStorage', 'persist', []);
+  void device.storage.persist();
   if (signal.aborted) return;
   for (const begin of BACKGROUND_TASKS) void begin(signal, askForAcceptance);
 }
@@ -126,7 +126,7 @@ async function openMenu(): Promise<void> {
 /** The next user must not see messages, questions and dialogs of the last one. */
 function clearScreen(): void {
   clearMessage();
-  void exec('Dialogs', 'dismiss', [true]);
+  void device.dialogs.dismiss(true);
   for (const dialog of document.querySelectorAll<HTMLDialogElement>('dialog:modal')) dialog.close();
 }
 

@@ -6,7 +6,7 @@ import { clearPMO, getPMO, ownerOf, refreshPMO } from '../../core/session/sessio
 import { tryStore } from '../../core/store/try-store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { record, text } from '../../core/text/decode.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 
 export interface Credentials {
   readonly user: string;
@@ -19,7 +19,7 @@ interface Kept extends Credentials {
 }
 
 export async function storedCredentials(): Promise<Kept | undefined> {
-  const kept = record(decodeJSON(await exec('Vault', 'getSecret', ['lastUser'])));
+  const kept = record(decodeJSON(await device.vault.getSecret('lastUser')));
   const user = text(kept['user']);
   return user ? { user, password: text(kept['password']), owner: text(kept['owner']) } : undefined;
 }
@@ -30,13 +30,13 @@ export async function storedCredentials(): Promise<Kept | undefined> {
  */
 export async function keepCredentials({ user, password }: Credentials): Promise<void> {
   const kept: Kept = { user, password, owner: ownerOf(getPMO()) };
-  const keeping = exec('Vault', 'setSecret', ['lastUser', JSON.stringify(kept)]);
+  const keeping = device.vault.setSecret('lastUser', JSON.stringify(kept));
   // An earlier user's credentials must not stay.
   if (!(await tryStore(keeping))) await forgetCredentials();
 }
 
 export async function forgetCredentials(): Promise<void> {
-  await exec('Vault', 'setSecret', ['lastUser', '']);
+  await device.vault.setSecret('lastUser', '');
 }
 
 /** Restores the session that these credentials have opened; false if it isn't on this device. */

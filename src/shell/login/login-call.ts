@@ -12,7 +12,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { NOBODY } from '../../core/session/session-decode.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id, list, record, text, type Fields } from '../../core/text/decode.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { readDeviceId } from '../notifications/subscription.ts';
 import type { Credentials } from './credentials.ts';
 
@@ -26,7 +26,7 @@ export async function callLogin(
   // Only the default server knows where an organization has moved, so it is always asked first.
   const url = `${getUrlBase(defaultEndpoint())}login`;
   const [{ platform, osVersion, model, uid }, deviceId] = await Promise.all([
-    exec('Device', 'facts', []),
+    device.phone.facts(),
     readDeviceId(),
   ]);
   // That may not be the user's own server, so its answer doesn't count for whether the client is online.

@@ -6,7 +6,7 @@ import { VERSION } from '../../core/constants.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { bindEvent, busy, getDOM, show } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { icon } from '../../kit/views/icons.ts';
@@ -77,7 +77,7 @@ async function attemptLogin(): Promise<void> {
 
 /** Shown once, and only if an app store updates the client. */
 async function remindOfUpdates(): Promise<void> {
-  const { platform, fromStore } = await exec('Device', 'facts', []);
+  const { platform, fromStore } = await device.phone.facts();
   if (platform !== 'android' || !fromStore || (await getKV('isAutoUpdatesShown'))) return;
   if (await tryStore(setKV('isAutoUpdatesShown', true))) await nalert(STRINGS.AUTO_UPD);
 }

@@ -7,7 +7,7 @@ import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { chooseEndpoint, defaultEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { commit, getKV, setKV } from '../../core/store/store.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { say } from '../../kit/news.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
@@ -247,7 +247,7 @@ test('the network is shown as it is, while nothing else is asked of the server',
 });
 
 test('the token goes with its user, unless something of theirs waits', async () => {
-  const token = () => exec('Vault', 'getSecret', ['QTOK server.example 7']);
+  const token = () => device.vault.getSecret('QTOK server.example 7');
   await logIn(ANN, nothing);
   expect(await token()).toBe('token7');
   await askToLogOut();

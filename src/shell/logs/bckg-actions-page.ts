@@ -8,7 +8,7 @@ import {
   type LoggedRequest,
 } from '../../core/requests/request-log.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { row, type Badge } from '../../kit/views/rows.ts';
@@ -32,13 +32,11 @@ export function pageBckgActionsLoaded(): void {
     await draw(holder);
   });
   bindEvent('btnSendCache', 'click', async () => {
-    await exec('Mail', 'compose', [
-      {
-        to: [config().supportEmail],
-        subject: 'Vantro Background Activities Log',
-        body: JSON.stringify(await readRequestLog()),
-      },
-    ]);
+    await device.mail.compose({
+      to: [config().supportEmail],
+      subject: 'Vantro Background Activities Log',
+      body: JSON.stringify(await readRequestLog()),
+    });
   });
   render(loading(), holder);
 }

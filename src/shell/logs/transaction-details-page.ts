@@ -15,7 +15,7 @@ import { explain } from '../../core/queue/support-mail.ts';
 import { photoOf } from '../../core/queue/write.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { ConnectionType } from '../../device/services.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { textField } from '../../kit/controls/fields.ts';
@@ -80,7 +80,7 @@ export async function pageTransactionDetailsShown({
     const [refusedCalls, waiting, connection] = await Promise.all([
       getRefusedCalls(),
       getCalls(),
-      exec('Network', 'connection', []),
+      device.network.connection(),
     ]);
     if (signal.aborted) return;
     const isThis = ({ reqId }: QueueCallInfo) => reqId === call.reqId;

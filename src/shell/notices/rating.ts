@@ -8,7 +8,7 @@ import { getKVs, setKV } from '../../core/store/store.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 
 /**
  * They belong to the device, not to a user: the first log-in, the last "Remind me later", and whether the
@@ -29,11 +29,11 @@ export async function askForRating(): Promise<void> {
   const due = reminded ? Number(reminded) + CONST.ONE_DAY : Number(started) + 30 * CONST.ONE_DAY;
   if (never || Date.now() < due) return;
 
-  const { platform, fromStore } = await exec('Device', 'facts', []);
+  const { platform, fromStore } = await device.phone.facts();
   const page = config().storePages[platform];
   if (!fromStore || !page) return;
   const answer = await confirm(STRINGS.RATE_APP, STRINGS.RATE_APP_BUTTONS, STRINGS.RATE_APP_HDR);
   if (answer === LATER) await tryStore(setKV('remindPressedDate', Date.now()));
   if (answer === RATE || answer === NO) await tryStore(setKV('rateNever', true));
-  if (answer === RATE) await exec('Links', 'open', [page]);
+  if (answer === RATE) await device.links.open(page);
 }

@@ -10,7 +10,7 @@ import { tryStore } from '../../core/store/try-store.ts';
 import { confirm } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { integer } from '../../core/text/decode.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 
 const LATER = 1;
 const DOWNLOAD = 2;
@@ -25,6 +25,6 @@ export async function offerUpgrade(): Promise<boolean> {
   if (isRecent(reminded, 7 * CONST.ONE_DAY)) return false;
   const answer = await confirm(upgradeMsg, STRINGS.REMIND_DOWNLOAD_BUTTONS);
   if (answer === LATER) await tryStore(setKV(remindedKey, Date.now()));
-  if (answer === DOWNLOAD) await exec('Links', 'open', [upgradeLink]);
+  if (answer === DOWNLOAD) await device.links.open(upgradeLink);
   return true;
 }

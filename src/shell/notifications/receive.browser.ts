@@ -58,7 +58,7 @@ test('a notification in front asks whoever is in, and nobody after they have lef
   const { said } = await startClient();
   let arrive: (push: PushMessage) => unknown;
   provide({
-    Push: { ...webPush, onMessage: (listener) => (arrive = listener) },
+    push: { ...webPush, onMessage: (listener) => (arrive = listener) },
   });
   receiveNotifications(Promise.resolve());
   await arrive!({ message: 'Come soon', wasTapped: false });

@@ -6,7 +6,7 @@ import { commit } from '../../core/store/store.ts';
 import { agrees, nalert } from '../../core/strings/alerts.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id, text } from '../../core/text/decode.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { PushMessage } from '../../device/services.ts';
 import { attempt } from '../../kit/failures.ts';
 import { currentPage, jumpTo, mayGoElsewhere } from '../../kit/pages.ts';
@@ -23,18 +23,16 @@ export function receiveNotifications(started: Promise<void>): void {
       await displayPush(kind, record);
     });
 
-  exec('Push', 'onMessage', [
-    async (push: PushMessage) => {
-      if (!push.wasTapped) {
-        await started;
-        // It was for a user who has logged out.
-        if (stay().aborted) return;
-        const words = text(push.message ?? push.body);
-        if (!(await agrees(words))) return;
-      }
-      if (flag(push.isClickable ?? true)) show(text(push.boType), id(push.boId));
-    },
-  ]);
+  device.push.onMessage(async (push: PushMessage) => {
+    if (!push.wasTapped) {
+      await started;
+      // It was for a user who has logged out.
+      if (stay().aborted) return;
+      const words = text(push.message ?? push.body);
+      if (!(await agrees(words))) return;
+    }
+    if (flag(push.isClickable ?? true)) show(text(push.boType), id(push.boId));
+  });
 
   // The client was started by a tap on a notification.
   const query = new URLSearchParams(location.search);

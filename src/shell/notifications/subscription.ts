@@ -7,7 +7,7 @@ import { Listeners } from '../../core/listeners.ts';
 import { logError } from '../../core/errors.ts';
 import { config } from '../../core/session/config.ts';
 import { nalert } from '../../core/strings/alerts.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
 
@@ -19,20 +19,20 @@ let ended: Promise<void> = Promise.resolve();
 
 /** For a log-in request that is about to be sent. */
 export async function readDeviceId(): Promise<string> {
-  deviceId = await exec('Push', 'subscription', []);
+  deviceId = await device.push.subscription();
   return deviceId;
 }
 
 /** Keeps the server informed until the signal ends; `logIn` answers whether it has let the user in. */
 export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean>): void {
   async function informServer(): Promise<void> {
-    const isNew = async () => (await exec('Push', 'subscription', [])) !== deviceId;
+    const isNew = async () => (await device.push.subscription()) !== deviceId;
     // `logIn` may have joined a request that was sent with the old subscription.
     if ((await isNew()) && (await logIn()) && (await isNew())) await logIn();
   }
   renewed.add(() => void informServer(), signal);
   signal.addEventListener('abort', () => {
-    ended = exec('Push', 'unsubscribe', []).catch(logError);
+    ended = device.push.unsubscribe().catch(logError);
   });
   void ended.then(renew);
 }
@@ -40,9 +40,9 @@ export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean
 /** Browsers end a subscription now and then, and an operator may change the key. */
 async function renew(): Promise<void> {
   const { pushKey } = config();
-  if (!pushKey || (await exec('Push', 'isUndecided', []))) return;
+  if (!pushKey || (await device.push.isUndecided())) return;
   try {
-    if (await exec('Push', 'subscribe', [pushKey])) renewed.emit();
+    if (await device.push.subscribe(pushKey)) renewed.emit();
   } catch {
     // Without a network the next log-in tries again.
   }
@@ -51,18 +51,18 @@ async function renew(): Promise<void> {
 /** Offers notifications to a user who has not said yet whether they want any. */
 export async function notificationOffer(): Promise<(redraw: () => void) => unknown> {
   const { pushKey } = config();
-  let isOpen = pushKey !== '' && (await exec('Push', 'isUndecided', []));
+  let isOpen = pushKey !== '' && (await device.push.isUndecided());
 
   async function turnOn(redraw: () => void): Promise<void> {
     try {
-      if (await exec('Push', 'subscribe', [pushKey])) {
+      if (await device.push.subscribe(pushKey)) {
         renewed.emit();
         say('Notifications are on');
       }
     } catch {
       await nalert('Notifications can’t be turned on just now. Vantro tries again when it starts.');
     }
-    isOpen = await exec('Push', 'isUndecided', []);
+    isOpen = await device.push.isUndecided();
     redraw();
   }
 

@@ -3,7 +3,7 @@
  * only if the deployment's settings name it with its digest.
  */
 import { config } from '../../core/session/config.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { runScript } from '../remote-script.ts';
 
 const ID = 'remoteConsole';
@@ -19,7 +19,7 @@ export async function showRemoteConsole(isOn: boolean): Promise<void> {
   const { script, digest } = config().remoteConsole;
   if (!script.startsWith('https://') || !digest) return;
   // The console finds this device by its id.
-  const { uid } = await exec('Device', 'facts', []);
+  const { uid } = await device.phone.facts();
   if (document.getElementById(ID)) return;
   // Without a network there is nobody who could look on.
   runScript(ID, { script: `${script}?${uid}`, digest }).catch(() => {});

@@ -11,7 +11,7 @@ import { getPMO, type Session } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, isAbortError } from '../engine/failure.ts';
 import { describeLoader, neededBy, type LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/pause.ts';
@@ -235,7 +235,7 @@ async function sendPending(run: Run, show: Show): Promise<boolean> {
   };
   for (let checks = CHECKS; await isWaiting(); checks -= 1) {
     if (checks === 0) {
-      void exec('Device', 'vibrate', [500]);
+      void device.phone.vibrate(500);
       const answer = await confirm(
         STRINGS.PENDING_TRANSCATION_PROBLEM,
         STRINGS.INGNORE_TRY_AGAIN_BUTTONS,

@@ -3,12 +3,12 @@ import { CONST } from '../../core/constants.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { getKV } from '../../core/store/store.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import type { Run } from '../engine/run.ts';
 
 export async function readUserPhoto(): Promise<File | undefined> {
   const address = await getKV(photoKey(getPMO().id));
-  return address ? exec('Files', 'read', [address]) : undefined;
+  return address ? device.files.read(address) : undefined;
 }
 
 const photoKey = (user: string) => `logged_user_${user}`;
@@ -29,10 +29,10 @@ export async function loadUserPhoto(run: Run): Promise<void> {
     const photo = await download(`${protocol}://${endpoint}${path}`, run.signal);
     // If it can't be downloaded the last photo stays: that is no failed load.
     if (!photo) return;
-    address = await exec('Files', 'write', [new File([photo], key, { type: photo.type })]);
+    address = await device.files.write(new File([photo], key, { type: photo.type }));
   }
   await run.store([[key, address, photoUrl]]);
-  if (storedAddress) await exec('Files', 'remove', [storedAddress]);
+  if (storedAddress) await device.files.remove(storedAddress);
 }
 
 async function download(url: string, signal: AbortSignal): Promise<Blob | undefined> {

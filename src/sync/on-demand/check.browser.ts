@@ -6,7 +6,7 @@ import { setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
-import { exec } from '../../device/bridge.ts';
+import { device } from '../../device/bridge.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
 import { registerData, registerDataModule, type Loader } from '../modules.ts';
@@ -145,7 +145,7 @@ test('what has not changed opens without a word to the server, and so does all w
 });
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {
-  const address = await exec('Files', 'write', [new File(['...'], 'a.jpg')]);
+  const address = await device.files.write(new File(['...'], 'a.jpg'));
   const photo = changeReq({}, { module_name: 'workorders', enclosed: { photo: address } });
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
@@ -158,7 +158,7 @@ test('a photo goes out by itself, and holds no refresh up when it can’t', asyn
 });
 
 test('a photo that takes long keeps nobody from their data, and goes on behind the screen', async () => {
-  const address = await exec('Files', 'write', [new File(['...'], 'a.jpg')]);
+  const address = await device.files.write(new File(['...'], 'a.jpg'));
   const arrived = Promise.withResolvers<object>();
   answer = ({ utoken }) => (utoken ? arrived.promise : {});
   await makeCall(changeReq({}, { enclosed: { photo: address } }));

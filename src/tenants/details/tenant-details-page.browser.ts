@@ -175,7 +175,7 @@ test('a note and a work order that the server has refused stay with the tenant, 
 test('a photo can say where it was taken', async () => {
   const here = { latitude: 45.5, longitude: -122.6 };
   await open();
-  provide({ Location: { follow: (tell) => tell(here) } });
+  provide({ location: { follow: (tell) => tell(here) } });
   await setPMO({ userId: 7, hasGeolocationAgreement: true });
   expect(lastPosition()).toEqual(here);
 });

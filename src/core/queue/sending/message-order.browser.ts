@@ -1,6 +1,6 @@
 /** Tenants get "Water is off" before "Water is back", whatever happens to either. */
 import { beforeEach, expect, test, vi } from 'vitest';
-import { exec } from '../../../device/bridge.ts';
+import { device } from '../../../device/bridge.ts';
 import { changeReq } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { setMode } from '../../modes.ts';
@@ -34,7 +34,7 @@ type Kind = 'message' | 'picture' | 'comment';
 async function keep(...changes: readonly [comment: string, kind: Kind, photo?: 'photo'][]) {
   setMode('emulatedOffline', true);
   for (const [comment, kind, photo] of changes) {
-    const address = photo && (await exec('Files', 'write', [new File(['.'], photo)]));
+    const address = photo && (await device.files.write(new File(['.'], photo)));
     await makeCall(
       changeReq(
         { comment },

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { exec, provide } from '../../../device/bridge.ts';
+import { device, provide } from '../../../device/bridge.ts';
 import { webServices } from '../../../device/web/services.ts';
 import { changeReq } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
@@ -37,7 +37,7 @@ afterEach(() => {
 async function keep(...comments: string[]): Promise<void> {
   setMode('emulatedOffline', true);
   for (const comment of comments) {
-    const photo = comment === 'photo' && (await exec('Files', 'write', [new File(['.'], 'photo')]));
+    const photo = comment === 'photo' && (await device.files.write(new File(['.'], 'photo')));
     await makeCall(changeReq({ comment }, photo ? { enclosed: { photo } } : {}));
   }
   setMode('emulatedOffline', false);

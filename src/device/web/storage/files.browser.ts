@@ -7,28 +7,28 @@ const start = () => webServices({ database, tables: {} });
 
 test('files are found under their address after a restart, also two of the same name', async () => {
   const write = (text: string) =>
-    start().Files.write(new File([text], 'image.jpg', { type: 'image/jpeg' }));
+    start().files.write(new File([text], 'image.jpg', { type: 'image/jpeg' }));
   const [first, second] = [await write('first'), await write('second')];
-  const file = await start().Files.read(first);
+  const file = await start().files.read(first);
   expect([file?.name, file?.type, await file?.text()]).toEqual([
     'image.jpg',
     'image/jpeg',
     'first',
   ]);
-  await start().Files.remove(first);
-  expect(await start().Files.read(first)).toBeUndefined();
-  expect(await (await start().Files.read(second))?.text()).toBe('second');
+  await start().files.remove(first);
+  expect(await start().files.read(first)).toBeUndefined();
+  expect(await (await start().files.read(second))?.text()).toBe('second');
 });
 
 test('what is kept is told among hundreds of files, however far apart it lies', async () => {
-  const { Files } = start();
+  const { files } = start();
   const address = (index: number) => `many/${1000 + index}`;
   const file = new File(['one'], 'one.txt');
-  await Promise.all(Array.from({ length: 600 }, (_, index) => Files.write(file, address(index))));
-  await Files.remove(address(400));
+  await Promise.all(Array.from({ length: 600 }, (_, index) => files.write(file, address(index))));
+  await files.remove(address(400));
   const asked = [599, 400, 0, 401, 700].map(address);
-  expect(await Files.have(asked)).toEqual([true, false, true, true, false]);
-  expect((await Files.sizes('many/')).size).toBe(599);
+  expect(await files.have(asked)).toEqual([true, false, true, true, false]);
+  expect((await files.sizes('many/')).size).toBe(599);
 });
 
 test('the sizes of files are known, also of those that an earlier version has kept without them', async () => {
@@ -38,10 +38,10 @@ test('the sizes of files are known, also of those that an earlier version has ke
   await before.transact(['files'], 'readwrite', (transaction) =>
     transaction.objectStore('files').put(file, 'copy/old'),
   );
-  const { Files } = webServices({ database: older, tables: {} });
-  await Files.write(new File(['new'], 'new.jpg'), 'copy/new');
+  const { files } = webServices({ database: older, tables: {} });
+  await files.write(new File(['new'], 'new.jpg'), 'copy/new');
   for (const _ of ['measured', 'known']) {
-    expect([...(await Files.sizes('copy/'))]).toEqual([
+    expect([...(await files.sizes('copy/'))]).toEqual([
       ['copy/new', 3],
       ['copy/old', 300],
     ]);

@@ -3,7 +3,7 @@ import { html } from 'lit-html';
 import { sayAddress, sayPlace } from '../../../buildings/place.ts';
 import { nalert } from '../../../core/strings/alerts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { exec } from '../../../device/bridge.ts';
+import { device } from '../../../device/bridge.ts';
 import type { Coordinates } from '../../../device/services.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { say } from '../../../kit/news.ts';
@@ -42,7 +42,7 @@ export function geolocation({ save, signal, redraw }: Editor) {
   async function navigate(order: WorkOrder): Promise<void> {
     if (!(await agreeToPosition())) return;
     const position = positionOf(order);
-    if (position) await exec('Links', 'navigate', [position]);
+    if (position) await device.links.navigate(position);
     else await nalert(STRINGS.NO_GEO_RECORD);
   }
 
