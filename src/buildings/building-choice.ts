@@ -2,7 +2,7 @@
 import type { TemplateResult } from 'lit-html';
 import { getPMO } from '../core/session/session.ts';
 import { choice } from '../kit/controls/choice.ts';
-import { blocker } from '../kit/views/blocker.ts';
+import { blocker } from '../kit/views/missing-data.ts';
 
 interface Named {
   readonly buildingId: string;

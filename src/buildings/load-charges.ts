@@ -3,7 +3,7 @@ import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { list, record } from '../core/text/decode.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
-import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
+import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { chargesKey } from './charges.ts';
 import { decodeBuildingCode } from './loaders.ts';

@@ -5,7 +5,7 @@ import { getChangeCodes } from '../core/store/change-codes.ts';
 import { getKV, getKVs, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, named, record, type Fields } from '../core/text/decode.ts';
-import { loadRecords, type RecordSource, type Row } from '../sync/engine/lists.ts';
+import { loadRecords, type RecordSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { buildingUpdates, decodeBuildingCode } from './loaders.ts';
 import { allTenantsKey, namesKey, tenantsKey } from './tenants.ts';

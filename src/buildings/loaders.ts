@@ -10,7 +10,7 @@ import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, list, record, type Fields } from '../core/text/decode.ts';
 import { keptList, type KeptSource, type KeysOf } from '../sync/engine/kept-list.ts';
-import { loadChanged, readList, type Fresh, type Row } from '../sync/engine/lists.ts';
+import { loadChanged, readList, type Fresh, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { getBuildingTag, getSummaryTag, SUMMARIES, type SummaryType } from './buildings.ts';
 

@@ -6,7 +6,7 @@ import { LoadFailure } from '../core/reads/failure.ts';
 import type { Reason } from '../core/requests/failure.ts';
 import { getKV, getKVs } from '../core/store/store.ts';
 import { keepFresh } from '../sync/engine/fresh.ts';
-import type { Row } from '../sync/engine/lists.ts';
+import type { Row } from '../sync/engine/load-list.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { getBuilding, getBuildingTag } from './buildings.ts';
 import { BUILDINGS, cacheLists, partsKey } from './loaders.ts';

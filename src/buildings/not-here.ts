@@ -1,6 +1,6 @@
 /** Shown in forms if the choices are not on the device: those of a building, or its tenants. */
 import { getPMO } from '../core/session/session.ts';
-import { sayMissing } from '../kit/views/blocker.ts';
+import { sayMissing } from '../kit/views/missing-data.ts';
 
 export const sayBuildingMissing = (): string =>
   `This ${getPMO().referToBuildingAs.toLowerCase()} is not on this device yet. It comes with the next refresh that reaches the server.`;

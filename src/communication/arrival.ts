@@ -7,7 +7,7 @@ import { getHeldUpMessages, onQueue, type QueueEvent } from '../core/queue/queue
 import { isOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { confirm } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { say } from '../kit/news.ts';
 import { sayChange } from '../kit/say-change.ts';

@@ -20,7 +20,7 @@ import { Stored } from '../core/store/stored.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { list, text } from '../core/text/decode.ts';
 import { device } from '../device/bridge.ts';
-import { formInWords } from '../kit/controls/in-words.ts';
+import { readFormValues } from '../kit/controls/form-values.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import { say } from '../kit/news.ts';
@@ -138,7 +138,7 @@ export async function newMessage<E extends object>(
             keepsOrder: kind !== 'galleryPhoto',
             recordKey: nameFor(kind, id),
             creates: id,
-            formValues: formInWords(content),
+            formValues: readFormValues(content),
             displayName,
             ...(photo && { enclosed: { photo } }),
           },

@@ -5,7 +5,7 @@
  *     html`${photo.draw()}`;
  */
 import { html } from 'lit-html';
-import { nalert } from '../core/strings/alerts.ts';
+import { nalert } from '../kit/dialogs.ts';
 import { device } from '../device/bridge.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tap } from '../kit/controls/binding.ts';

@@ -1,7 +1,7 @@
 /** Opens the equipment of a task. If it is not on the device, what the task says of it is shown. */
 import type { Building } from '../buildings/building.ts';
 import { getBuilding } from '../buildings/buildings.ts';
-import { agrees, nalert } from '../core/strings/alerts.ts';
+import { agrees, nalert } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record, type Fields } from '../core/text/decode.ts';
 import { transition } from '../kit/pages.ts';

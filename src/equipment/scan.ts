@@ -9,7 +9,7 @@ import type { RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import { getIsOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
-import { confirm, nalert } from '../core/strings/alerts.ts';
+import { confirm, nalert } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { commit } from '../core/store/store.ts';

@@ -11,7 +11,7 @@ import { choice } from '../kit/controls/choice.ts';
 import { showFault } from '../kit/controls/fault.ts';
 import { dateField, momentField, textField, tick, timeField } from '../kit/controls/fields.ts';
 import type { Draft } from '../kit/drafts.ts';
-import { blocker, sayNone } from '../kit/views/blocker.ts';
+import { blocker, sayNone } from '../kit/views/missing-data.ts';
 import { fact } from '../kit/views/facts.ts';
 import { gradually } from '../kit/views/gradually.ts';
 import { formattedText } from '../kit/views/formatted-text.ts';

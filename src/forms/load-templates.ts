@@ -5,7 +5,7 @@
 import { getReadReq } from '../core/requests/builders.ts';
 import { id, isList, list, record } from '../core/text/decode.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
-import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
+import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { templateKey, templatesKey } from './templates.ts';
 

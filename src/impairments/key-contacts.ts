@@ -8,7 +8,7 @@ import { STRINGS } from '../core/strings/strings.ts';
 import { dialled } from '../core/text/phone.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { tick } from '../kit/controls/fields.ts';
-import { awaited } from '../kit/views/blocker.ts';
+import { awaited } from '../kit/views/missing-data.ts';
 import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
 import type { KeyContact } from './types.ts';

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { hasCallsInstant } from '../core/queue/queue.ts';
 import { isOnline } from '../core/requests/online.ts';
 import { getPMO } from '../core/session/session.ts';
-import { agrees } from '../core/strings/alerts.ts';
+import { agrees } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { tap } from '../kit/controls/binding.ts';
 import { protectOnlineLink } from '../kit/controls/online-links.ts';

@@ -6,7 +6,7 @@ import { list, record } from '../core/text/decode.ts';
 import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
 import { rebaserOf } from '../records/rebaser.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
-import { loadList, type ListSource } from '../sync/engine/lists.ts';
+import { loadList, type ListSource } from '../sync/engine/load-list.ts';
 import { readRawList } from '../sync/engine/empty-lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';

@@ -1,5 +1,5 @@
 /** Asks the user before an impairment begins or ends outside the building's opening hours. */
-import { agrees } from '../core/strings/alerts.ts';
+import { agrees } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 
 interface Hours {

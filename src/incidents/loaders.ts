@@ -6,7 +6,7 @@ import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
 import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { loadList, type ListSource } from '../sync/engine/lists.ts';
+import { loadList, type ListSource } from '../sync/engine/load-list.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeIncident, decodeRow, type IncidentRow } from './incident.ts';

@@ -29,7 +29,7 @@ import {
   type Part,
   type RecordSource,
   type Row,
-} from '../sync/engine/lists.ts';
+} from '../sync/engine/load-list.ts';
 import { rowsIn } from '../sync/engine/empty-lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';

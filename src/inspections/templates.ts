@@ -9,7 +9,7 @@ import { decodeJSON } from '../core/store/stored.ts';
 import { flag, id, isList, list, overlay, record, text } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { keptList, type KeptSource } from '../sync/engine/kept-list.ts';
-import { loadList, type Row } from '../sync/engine/lists.ts';
+import { loadList, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { decodeQuestion } from './question.ts';
 

@@ -6,7 +6,7 @@ import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { commit, delKV, getKV, setKV, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { agrees } from '../core/strings/alerts.ts';
+import { agrees } from './dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
 import { device } from '../device/bridge.ts';

@@ -2,7 +2,7 @@
 import { logError } from '../core/errors.ts';
 import { LoadFailure, NoRoomForData } from '../core/reads/failure.ts';
 import { RequestFailure, type Reason } from '../core/requests/failure.ts';
-import { nalert } from '../core/strings/alerts.ts';
+import { nalert } from './dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { CameraFailure, StorageFailure } from '../device/services.ts';
 

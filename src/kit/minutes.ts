@@ -1,5 +1,5 @@
 /** Redraws what depends on the time of day. */
-import { onReturn } from './return.ts';
+import { onForeground } from './foreground.ts';
 
 const A_MINUTE = 60_000;
 
@@ -17,5 +17,5 @@ export function onMinute(draw: () => void, signal: AbortSignal): void {
   }
   wait();
   signal.addEventListener('abort', () => clearTimeout(timer));
-  onReturn(draw, signal);
+  onForeground(draw, signal);
 }

@@ -13,7 +13,7 @@ import { attempt } from './failures.ts';
 import './new-draft.css';
 import { onTransition, openAnew } from './pages.ts';
 import { isDialogOpen } from './idle.ts';
-import { onReturn } from './return.ts';
+import { onForeground } from './foreground.ts';
 
 export interface FormOptions<E extends object> {
   /** Names the form: `newInc`, and the record it belongs to if there can be several. */
@@ -50,7 +50,7 @@ export async function newDraft<E extends object>(
     if (typed.isUnsaved || isDialogOpen()) showAge();
     else void attempt(openAnew);
   };
-  onReturn(comeBack, signal);
+  onForeground(comeBack, signal);
   // A page that was opened from here may have filled in a field.
   onTransition(() => isOld() && showAge(), signal);
   return typed;

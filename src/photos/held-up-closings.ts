@@ -19,7 +19,7 @@ import { getPMO } from '../core/session/session.ts';
 import { singleFlight } from '../core/single-flight.ts';
 import { Stored } from '../core/store/stored.ts';
 import { tryStore } from '../core/store/try-store.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { confirm } from '../kit/dialogs.ts';
 import { nameOfChange } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';

@@ -4,7 +4,7 @@ import { sayBuildingMissing } from '../buildings/not-here.ts';
 import { getPMO } from '../core/session/session.ts';
 import { canBeChosen } from '../core/text/decode.ts';
 import { choice } from '../kit/controls/choice.ts';
-import { blocker, sayNone } from '../kit/views/blocker.ts';
+import { blocker, sayNone } from '../kit/views/missing-data.ts';
 
 interface AssigneeChoice {
   readonly id: string;

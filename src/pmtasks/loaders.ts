@@ -12,7 +12,7 @@ import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
 import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { loadChanged, loadList, type Fresh, type ListSource } from '../sync/engine/lists.ts';
+import { loadChanged, loadList, type Fresh, type ListSource } from '../sync/engine/load-list.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';

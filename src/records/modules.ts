@@ -5,12 +5,12 @@
 import { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
-import { nalert } from '../core/strings/alerts.ts';
+import { nalert } from '../kit/dialogs.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { sayWhile } from '../kit/news.ts';
 import { jumpTo, mayGoElsewhere, onTurn, pushPage, type Stop } from '../kit/pages.ts';
 import { isStorageFull } from '../core/store/try-store.ts';
-import { raceAbort } from '../sync/engine/pause.ts';
+import { raceAbort } from '../sync/engine/abortable.ts';
 import {
   dataModules,
   registerDataModule,

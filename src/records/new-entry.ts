@@ -5,7 +5,7 @@
  *     const message = await newEntry({ draftKey: 'newMessage', untouched: UNTOUCHED, content }, signal);
  *     await message.save(() => faultIn(message.typed.value) ?? send);
  */
-import { agreesToLose } from '../core/strings/alerts.ts';
+import { agreesToLose } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { showFault, type Fault } from '../kit/controls/fault.ts';
 import { holdBack } from '../kit/leaving.ts';

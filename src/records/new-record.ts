@@ -7,7 +7,7 @@
  *     await incident.create(() => fault ?? { record, writes: { parameters } }, 'Incident created');
  */
 import { onChanged } from '../core/store/store.ts';
-import { formInWords } from '../kit/controls/in-words.ts';
+import { readFormValues } from '../kit/controls/form-values.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import type { Begun, FormOptions } from '../kit/new-draft.ts';
@@ -68,7 +68,7 @@ export async function newRecord<T extends Editable, E extends object>(
 
   async function store({ record, writes, alongside }: New<T>, done: string): Promise<void> {
     const [creation, ...others] = [writes].flat() as readonly Write<T>[];
-    const formValues = formInWords(entering.content);
+    const formValues = readFormValues(entering.content);
     let stored: T;
     try {
       stored = await create(

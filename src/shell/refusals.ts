@@ -11,10 +11,10 @@ import { closesRecord } from '../core/queue/touched-parts.ts';
 import { getPMO } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
 import { singleFlight } from '../core/single-flight.ts';
-import { confirm, nalert } from '../core/strings/alerts.ts';
+import { confirm, nalert } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { transition } from '../kit/pages.ts';
-import { onReturn } from '../kit/return.ts';
+import { onForeground } from '../kit/foreground.ts';
 import { sayReason, sayRefusal, sayWhat } from '../kit/say-change.ts';
 
 const SHOW = 2;
@@ -82,7 +82,7 @@ export function tellRefusals(signal: AbortSignal): void {
     if (type === 'declined') void tellServerDeclines();
     if (type === 'sent') knowsServerDeclines = false;
   }, signal);
-  onReturn(() => void tellNew(), signal);
+  onForeground(() => void tellNew(), signal);
   signal.addEventListener('abort', () => {
     clearTimeout(timer);
     readReasons.clear();

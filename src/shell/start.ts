@@ -1,5 +1,5 @@
 /** Registers the shell's pages and shows the first one: the log-in page or the main menu. */
-import { nalert } from '../core/strings/alerts.ts';
+import { nalert } from '../kit/dialogs.ts';
 import { loadConfig } from '../core/session/config.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';

@@ -8,7 +8,7 @@ import { Listeners } from '../core/listeners.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { commit, onChanged } from '../core/store/store.ts';
 import { tryStore } from '../core/store/try-store.ts';
-import { confirm } from '../core/strings/alerts.ts';
+import { confirm } from '../kit/dialogs.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { attempt } from '../kit/failures.ts';

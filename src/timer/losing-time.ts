@@ -1,6 +1,6 @@
 /** Asks before a clock is discarded with time that was never committed as labor. */
 import type { StoreOps } from '../core/store/store.ts';
-import { agreesToLose } from '../core/strings/alerts.ts';
+import { agreesToLose } from '../kit/dialogs.ts';
 import { toHHMM } from '../core/text/hours.ts';
 import { secondsOf, type Clock } from './clock.ts';
 import { discard } from './clocks.ts';

@@ -1,6 +1,6 @@
 /** Opens the record whose clock runs. */
 import { commit } from '../core/store/store.ts';
-import { nalert } from '../core/strings/alerts.ts';
+import { nalert } from '../kit/dialogs.ts';
 import { open } from '../records/modules.ts';
 import { pause, readClocks } from './clocks.ts';
 

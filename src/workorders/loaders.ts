@@ -13,7 +13,7 @@ import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
 import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { loadList, type ListSource, type Row } from '../sync/engine/lists.ts';
+import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import type { ListName } from '../sync/on-demand/lists.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import type { Template } from '../../buildings/broadcasting.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { agreesToLose, nalert } from '../../core/strings/alerts.ts';
+import { agreesToLose, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';

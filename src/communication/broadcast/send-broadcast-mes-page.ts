@@ -2,7 +2,7 @@
 import { render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { BUILDINGS } from '../../buildings/loaders.ts';
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { setLi } from '../../kit/controls/sections.ts';

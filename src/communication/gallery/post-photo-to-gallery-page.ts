@@ -5,7 +5,7 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { OpenPage } from '../../kit/pages.ts';
-import { blocker, sayNone } from '../../kit/views/blocker.ts';
+import { blocker, sayNone } from '../../kit/views/missing-data.ts';
 import { watch } from '../../records/watch.ts';
 import { newMessage } from '../new-message.ts';
 import { onePhoto } from '../one-photo.ts';

@@ -1,6 +1,6 @@
 /** The ways to reach tenants: a message to many, an announcement, or a photo for a gallery. */
 import { config } from '../../core/session/config.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { render } from 'lit-html';
 import type { RefusedChange } from '../../core/queue/queue.ts';

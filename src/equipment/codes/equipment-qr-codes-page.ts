@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { sayDay } from '../../core/text/dates.ts';
 import { device } from '../../device/bridge.ts';

@@ -5,13 +5,13 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { locate, type Location } from '../../buildings/locations/locations.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { agrees, nalert } from '../../core/strings/alerts.ts';
+import { agrees, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { formInWords } from '../../kit/controls/in-words.ts';
+import { readFormValues } from '../../kit/controls/form-values.ts';
 import { attempt } from '../../kit/failures.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { fact } from '../../kit/views/facts.ts';
@@ -82,7 +82,7 @@ async function offerPlaces(
       ? `This ${word}${STRINGS.ALREADY_HAS_ASSOCIATION}`
       : `${STRINGS.WOULD_YOU_ASSOCIATE}${word}?`;
     if (!(await agrees(question))) return;
-    await assignCode(code, chosen.buildingId, location, formInWords(content));
+    await assignCode(code, chosen.buildingId, location, readFormValues(content));
     void nalert(isTaken ? STRINGS.REASSOCIATION_SUCCESS : `${STRINGS.ASSOCIATION_SUCCESS}${word}`);
     await leave();
   }

@@ -4,7 +4,7 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { locate } from '../../buildings/locations/locations.ts';
 import type { LocationCode } from '../../buildings/locations/location-codes.ts';
 import { getPMO, mayCreateWorkOrders } from '../../core/session/session.ts';
-import { agreesToLose } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { sayDay } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';

@@ -6,7 +6,7 @@ import { getBuilding } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { StoreOp } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { formInWords } from '../../kit/controls/in-words.ts';
+import { readFormValues } from '../../kit/controls/form-values.ts';
 import { showFault, type Fault } from '../../kit/controls/fault.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -88,7 +88,7 @@ export async function changing(
     const layout = layoutOf(entered);
     const apply = (record: Equipment) =>
       changed(record, { ...enteredIn(record), ...changes }, layout);
-    await saveEquipment(stored ?? equipment, apply, formInWords(host.content), [removal]);
+    await saveEquipment(stored ?? equipment, apply, readFormValues(host.content), [removal]);
   }
 
   async function save(): Promise<void> {

@@ -8,7 +8,7 @@ import { byName } from '../../core/text/by-name.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { dateField, textField, tick } from '../../kit/controls/fields.ts';
-import { awaited } from '../../kit/views/blocker.ts';
+import { awaited } from '../../kit/views/missing-data.ts';
 import type { Equipment } from '../equipment.ts';
 import type { Section } from '../fields/layout.ts';
 import { filledSection } from '../fields/own-fields.ts';

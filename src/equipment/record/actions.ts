@@ -1,6 +1,6 @@
 /** The buttons to edit and to delete a record. */
 import { html, nothing } from 'lit-html';
-import { agreesToLose } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { discardDraft } from '../../kit/drafts.ts';

@@ -2,7 +2,7 @@
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { currentPage, transition } from '../../kit/pages.ts';

@@ -3,7 +3,7 @@ import { html, nothing, render } from 'lit-html';
 import { hasCallsInstant, onQueue } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { agrees, nalert } from '../../core/strings/alerts.ts';
+import { agrees, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';

@@ -5,7 +5,7 @@ import { addition } from '../../core/queue/touched-parts.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Fault } from '../../kit/controls/fault.ts';
-import { sayMissing } from '../../kit/views/blocker.ts';
+import { sayMissing } from '../../kit/views/missing-data.ts';
 import type { Begun } from '../../kit/new-draft.ts';
 import type { New } from '../../records/new-record.ts';
 import type { PickedTask } from '../../records/module-links.ts';

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit-html';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { blocker } from '../../kit/views/blocker.ts';
+import { blocker } from '../../kit/views/missing-data.ts';
 import { keyContacts } from '../key-contacts.ts';
 import { linkedTask } from '../linked-task.ts';
 import { CREATING, type Entered, type Form } from './entered.ts';

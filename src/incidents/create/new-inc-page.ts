@@ -2,7 +2,7 @@
 import { render } from 'lit-html';
 import { getPartialBuildingList, getSummaryTag } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { agreesToLose } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { hasAnswers, type Answers } from '../../forms/question.ts';

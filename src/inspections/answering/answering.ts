@@ -5,7 +5,7 @@
 import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { isOnline } from '../../core/requests/online.ts';
-import { confirm, confirmLoss, nalert } from '../../core/strings/alerts.ts';
+import { confirm, confirmLoss, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import { showFault } from '../../kit/controls/fault.ts';
@@ -15,7 +15,7 @@ import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import { agreesToLeaveInput } from '../../records/summary/unsaved-input.ts';
 import { quietly } from '../../sync/engine/failure.ts';
-import { pause } from '../../sync/engine/pause.ts';
+import { pause } from '../../sync/engine/abortable.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Editor, Props } from '../editor/section.ts';
 import { isOpen, sayClosed, type Inspection } from '../inspection.ts';

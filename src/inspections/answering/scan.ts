@@ -5,7 +5,7 @@ import { locate } from '../../buildings/locations/locations.ts';
 import { getTenants } from '../../buildings/tenants.ts';
 import { hasCallsInstant } from '../../core/queue/queue.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import type { Answer } from '../../forms/question.ts';

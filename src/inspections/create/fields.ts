@@ -4,7 +4,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { buildingChoice } from '../../buildings/building-choice.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { blocker } from '../../kit/views/blocker.ts';
+import { blocker } from '../../kit/views/missing-data.ts';
 import type { TemplateRow } from '../templates.ts';
 import { tenantBlocker, type Entered, type Form } from './form.ts';
 

@@ -1,5 +1,5 @@
 /** What the user has to mend before a form can be saved. */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../dialogs.ts';
 
 export interface Fault {
   readonly text: string;

@@ -1,5 +1,5 @@
 /** For links and buttons that need the network. They have the class `offline` while there is none. */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../dialogs.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 

@@ -4,7 +4,7 @@ import { choice } from '../controls/choice.ts';
 import { duration } from '../controls/duration.ts';
 import { dateField, textField, tick } from '../controls/fields.ts';
 import { localText } from '../controls/moments.ts';
-import { blocker, sayNone } from '../views/blocker.ts';
+import { blocker, sayNone } from '../views/missing-data.ts';
 import markup from './fields-page.html?raw';
 
 export { markup };

@@ -1,5 +1,5 @@
 import { html, render } from 'lit-html';
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../dialogs.ts';
 import { bindEvent, getDOM } from '../controls/binding.ts';
 import { textField, tick } from '../controls/fields.ts';
 import { createAccordian } from '../controls/sections.ts';

@@ -1,5 +1,5 @@
 import { render } from 'lit-html';
-import { confirm, nalert } from '../../core/strings/alerts.ts';
+import { confirm, nalert } from '../dialogs.ts';
 import { bindEvent, getDOM } from '../controls/binding.ts';
 import { say, showSending } from '../news.ts';
 import { empty, failed, loading, progress, unavailable } from '../views/states.ts';

@@ -1,7 +1,7 @@
 /** Opens a file of a record: a picture on a page of the client, any other file in the device's viewer. */
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { readSettings } from '../../core/session/settings.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import { onTurn, transition } from '../../kit/pages.ts';

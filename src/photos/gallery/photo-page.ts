@@ -1,6 +1,6 @@
 /** The page that shows one photo, which can be enlarged. */
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import type { OpenPage } from '../../kit/pages.ts';

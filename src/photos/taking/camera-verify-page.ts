@@ -1,6 +1,6 @@
 /** The page that shows a photo before it is saved, with a field for the comment. */
 import { html, nothing, render } from 'lit-html';
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';

@@ -7,7 +7,7 @@ import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { formInWords } from '../../kit/controls/in-words.ts';
+import { readFormValues } from '../../kit/controls/form-values.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -61,7 +61,7 @@ export async function offerUnscheduled(
       module_name: 'pms',
       recordKey,
       touches: addition('task'),
-      formValues: formInWords(content),
+      formValues: readFormValues(content),
     });
     if (!(await typed.save(entered, (removal) => makeCall(write, [removal])))) return;
     say('Unscheduled task added');

@@ -17,7 +17,7 @@ import {
 } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-import type { Fresh, Row } from '../../sync/engine/lists.ts';
+import type { Fresh, Row } from '../../sync/engine/load-list.ts';
 import { removeMyTasksItem } from '../stored-tasks.ts';
 import { isPlaceholder, withoutLinks, type Identified } from '../reference.ts';
 import type { WriteSettings, Editable } from '../save.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getReadReq } from '../../core/requests/builders.ts';
-import { loadList, type ListSource } from '../../sync/engine/lists.ts';
+import { loadList, type ListSource } from '../../sync/engine/load-list.ts';
 import { startRun, type Run } from '../../sync/engine/run.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';

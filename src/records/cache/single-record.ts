@@ -9,7 +9,7 @@ import { stay } from '../../core/session/stay.ts';
 import { list, record, type Fields } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord } from '../../sync/engine/fresh.ts';
-import { delayListsFor } from '../../sync/engine/lists.ts';
+import { delayListsFor } from '../../sync/engine/load-list.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import {
   hasId,

@@ -1,5 +1,5 @@
 /** For lists that the server sends with whole records as rows: each record is stored by itself, as usual. */
-import type { ListSource, Row } from '../../sync/engine/lists.ts';
+import type { ListSource, Row } from '../../sync/engine/load-list.ts';
 import type { RecordCache } from './record-cache.ts';
 import type { StoredList } from './stored-list.ts';
 import type { Identified } from '../reference.ts';

@@ -3,7 +3,7 @@
  * in one function, since a caller who forgot a part would lose text or send it twice.
  */
 import type { StoreOps } from '../../core/store/store.ts';
-import { formInWords } from '../../kit/controls/in-words.ts';
+import { readFormValues } from '../../kit/controls/form-values.ts';
 import { showFault, type Fault } from '../../kit/controls/fault.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -37,7 +37,7 @@ export function createSaveTyped<T extends Editable>(
 ): SaveTyped<T> {
   return async (form, typed, toWrites, done) => {
     const entered = typed.value;
-    const formValues = formInWords(form);
+    const formValues = readFormValues(form);
     const result = await toWrites(entered);
     if (!result) return false;
     if ('text' in result) {

@@ -8,7 +8,7 @@
 import { hasCallsInstant } from '../../core/queue/queue.ts';
 import { getIsOnline, onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';

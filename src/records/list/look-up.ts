@@ -1,7 +1,7 @@
 /** Looks up records on the server by what the user has chosen, such as those of one building or tenant. */
 import { getPMO } from '../../core/session/session.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
-import { readList, type Fresh, type Row, type RowSource } from '../../sync/engine/lists.ts';
+import { readList, type Fresh, type Row, type RowSource } from '../../sync/engine/load-list.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import type { FoundRows } from '../cache/found-rows.ts';
 import type { Identified } from '../reference.ts';

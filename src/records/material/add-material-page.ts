@@ -2,7 +2,7 @@
 import { html, nothing, render } from 'lit-html';
 import type { Markup, Material } from '../../buildings/building.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';

@@ -1,5 +1,5 @@
 /** Reads the position that the user wants to stamp on a record. */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import type { Coordinates } from '../../device/services.ts';
 import { agreeToPosition } from './agreement.ts';
 import { currentPosition, positionError } from './position.ts';

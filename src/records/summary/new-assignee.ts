@@ -1,6 +1,6 @@
 /** Asks before closing a record that was reassigned while the user was writing its summary. */
 import { getPMO } from '../../core/session/session.ts';
-import { agrees } from '../../core/strings/alerts.ts';
+import { agrees } from '../../kit/dialogs.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { gone } from '../editor/notice.ts';
 

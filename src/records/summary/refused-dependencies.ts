@@ -1,7 +1,7 @@
 /** Asks before closing a record whose required changes were refused. */
 import { getRefusedDependencies } from '../../core/queue/queue.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { sayRefusal } from '../../kit/say-change.ts';

@@ -1,5 +1,5 @@
 /** Asks before closing or reassigning a record with unsaved input, which isn't sent with that. */
-import { agreesToLose } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { storedUnder } from '../../core/store/store.ts';
 import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';

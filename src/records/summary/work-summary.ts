@@ -10,7 +10,7 @@ import type { StoreOp } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
-import { formInWords } from '../../kit/controls/in-words.ts';
+import { readFormValues } from '../../kit/controls/form-values.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { draft } from '../../kit/drafts.ts';
@@ -215,7 +215,7 @@ export async function showSummaryPage<T extends Billed>(
       isBillable: entered.isBillable && offersBill(record.building),
       labor: isLabor ? { hours, payer: payerAmong(record.payers, billTo) } : undefined,
       hours: isLabor ? '' : hours,
-      formValues: formInWords(fields),
+      formValues: readFormValues(fields),
     };
     if (!(await close(record, summary, typed.removal))) return;
     await typed.discard(entered);

@@ -2,7 +2,7 @@
  * Log-in and log-out. A user who has logged in on this device before gets in at once. The server is asked as
  * soon as it can be reached, and nothing of theirs is sent before it has accepted them.
  */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { logError } from '../../core/errors.ts';
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { singleFlight } from '../../core/single-flight.ts';

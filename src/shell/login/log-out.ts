@@ -1,5 +1,5 @@
 /** The log-out that the user asks for. It sends what can be sent first, and tells them what can't. */
-import { agrees } from '../../core/strings/alerts.ts';
+import { agrees } from '../../kit/dialogs.ts';
 import { CONST } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
 import { modes } from '../../core/modes.ts';

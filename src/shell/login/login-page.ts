@@ -1,6 +1,6 @@
 /** The log-in page, with the ways to reach the support. */
 import { html, render } from 'lit-html';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { config } from '../../core/session/config.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getKV, setKV } from '../../core/store/store.ts';

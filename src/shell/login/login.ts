@@ -1,7 +1,7 @@
 /**
  * Logs in a user: with the name and password that they type, or with those of the last log-in on this device.
  */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { probeServer } from '../../core/requests/online.ts';
 import { modes } from '../../core/modes.ts';

@@ -12,7 +12,7 @@ import {
   type RefusedCallInfo,
 } from '../../core/queue/queue.ts';
 import { countsTwice } from '../../core/queue/touched-parts.ts';
-import { agrees, agreesToLose } from '../../core/strings/alerts.ts';
+import { agrees, agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { sayChange, sayWhat } from '../../kit/say-change.ts';

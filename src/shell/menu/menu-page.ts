@@ -1,7 +1,7 @@
 /** The main menu: the modules that the user may use, and what waits on the phone and on the server. */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';

@@ -6,7 +6,7 @@ import { CONST } from '../../core/constants.ts';
 import { config } from '../../core/session/config.ts';
 import { getKVs, setKV } from '../../core/store/store.ts';
 import { tryStore } from '../../core/store/try-store.ts';
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 

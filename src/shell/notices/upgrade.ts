@@ -7,7 +7,7 @@ import { isRecent } from '../../core/recent.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { tryStore } from '../../core/store/try-store.ts';
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { integer } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';

@@ -3,7 +3,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { commit } from '../../core/store/store.ts';
-import { agrees, nalert } from '../../core/strings/alerts.ts';
+import { agrees, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id, text } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';

@@ -6,7 +6,7 @@ import { html, nothing } from 'lit-html';
 import { Listeners } from '../../core/listeners.ts';
 import { logError } from '../../core/errors.ts';
 import { config } from '../../core/session/config.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { device } from '../../device/bridge.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';

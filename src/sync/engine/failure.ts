@@ -2,7 +2,7 @@
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline } from '../../core/requests/online.ts';
 import { isStorageFull } from '../../core/store/try-store.ts';
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tellFailure } from '../../kit/failures.ts';
 

@@ -13,7 +13,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { hasKV } from '../../core/store/store.ts';
 import { isStorageFull } from '../../core/store/try-store.ts';
 import { painted } from '../../kit/painted.ts';
-import { onReturn } from '../../kit/return.ts';
+import { onForeground } from '../../kit/foreground.ts';
 import { isAbortError } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
@@ -113,7 +113,7 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
   let isReliable = true;
   const controller = new AbortController();
   // A phone that sleeps stops the request's timer, and its reply never arrives: a new request is needed.
-  onReturn(() => {
+  onForeground(() => {
     if (isRecent(started, CONST.FIVE_MINUTES)) return;
     invalidateLists(key);
     controller.abort();
@@ -191,7 +191,7 @@ export async function keepFresh(
     if (online) void runRenew();
   }, signal);
   // Some users switch to the client several times a minute.
-  onReturn(() => {
+  onForeground(() => {
     if (!isRecent(renewedAt, CONST.ONE_MINUTE)) void runRenew();
   }, signal);
   // The stored data are shown first.

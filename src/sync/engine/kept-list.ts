@@ -7,7 +7,7 @@ import { eachUnlessWritten } from '../../core/reads/reads.ts';
 import { getKV, remove } from '../../core/store/store.ts';
 import { decodeJSON } from '../../core/store/stored.ts';
 import { list, record } from '../../core/text/decode.ts';
-import type { ListSource, Row } from './lists.ts';
+import type { ListSource, Row } from './load-list.ts';
 
 /** All keys under which the device stores something of this record. */
 export type KeysOf = (id: string) => Promise<readonly string[]>;

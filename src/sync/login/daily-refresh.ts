@@ -9,7 +9,7 @@ import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, update } from '../../core/store/store.ts';
 import { integer } from '../../core/text/decode.ts';
-import { onReturn } from '../../kit/return.ts';
+import { onForeground } from '../../kit/foreground.ts';
 import { quietly } from '../engine/failure.ts';
 import { isLoading } from '../engine/run.ts';
 import { lastLoadKey, loadInBackground } from './load-everything.ts';
@@ -36,7 +36,7 @@ export function refreshDaily(signal: AbortSignal, logIn: () => Promise<boolean>)
   }
 
   const look = () => void quietly(refresh());
-  onReturn(look, signal);
+  onForeground(look, signal);
   // A phone that has just woken up is online only a moment later.
   onOnline((online) => online && look(), signal);
 }

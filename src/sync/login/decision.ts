@@ -1,5 +1,5 @@
 /** Decides after a log-in which data are loaded, and whether the user has to wait for them. */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { VERSION } from '../../core/constants.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';

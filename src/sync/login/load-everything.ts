@@ -3,7 +3,7 @@
  * sees the progress; otherwise they are renewed in the background. What a failed or interrupted load has
  * stored stays, and the next one goes on from there.
  */
-import { confirm } from '../../core/strings/alerts.ts';
+import { confirm } from '../../kit/dialogs.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
@@ -14,7 +14,7 @@ import { list, text } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure, isAbortError } from '../engine/failure.ts';
 import { describeLoader, neededBy, type LoaderName } from '../engine/load-order.ts';
-import { pause } from '../engine/pause.ts';
+import { pause } from '../engine/abortable.ts';
 import { startRun, type Progress, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor, type Loader } from '../modules.ts';
 import { recordFailure } from '../engine/failure-log.ts';

@@ -10,7 +10,7 @@ import { isRecent } from '../../core/recent.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { onReturn } from '../../kit/return.ts';
+import { onForeground } from '../../kit/foreground.ts';
 import { quietly } from '../engine/failure.ts';
 import { ownLists } from '../modules.ts';
 import { loadLacking } from './load-everything.ts';
@@ -39,6 +39,6 @@ export function keepOwnLists(signal: AbortSignal): void {
     const interval = Math.max(getPMO().pollingInterval, 1) * CONST.ONE_MINUTE;
     if (!isRecent(renewedAt, interval)) void renewOwnLists().then(loadLacking);
   };
-  onReturn(look, signal);
+  onForeground(look, signal);
   onOnline((online) => online && look(), signal);
 }

@@ -2,7 +2,7 @@
  * Refreshes data in ON-DEMAND mode: when the user taps a refresh indicator, or is about to open something
  * that has changed on the server. The user is told of failures here; callers then open what is stored.
  */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { unsentRecords } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';

@@ -2,7 +2,7 @@
  * Runs a refresh that the user has asked for: sends the unsent changes, then loads the data of the modules.
  * The user sees the progress and can cancel at any time.
  */
-import { nalert } from '../../core/strings/alerts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import {
   getCalls,
   hasCallsInstant,
@@ -19,7 +19,7 @@ import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
 import { tellLoadFailure, isAbortError } from '../engine/failure.ts';
 import type { LoaderName } from '../engine/load-order.ts';
-import { pause, raceAbort } from '../engine/pause.ts';
+import { pause, raceAbort } from '../engine/abortable.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { loadMissed } from '../login/load-everything.ts';
 import { sayProgress, showRefreshing } from './banner.ts';

@@ -1,7 +1,7 @@
 /** The fields for a note about a tenant. What is typed is a draft until it is saved. */
 import { html, type TemplateResult } from 'lit-html';
 import { tap } from '../../kit/controls/binding.ts';
-import { formInWords } from '../../kit/controls/in-words.ts';
+import { readFormValues } from '../../kit/controls/form-values.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
@@ -36,7 +36,7 @@ export function noteEditor(
   };
   async function saveTyped(): Promise<void> {
     const taken = typed.value;
-    const entered = formInWords(form);
+    const entered = readFormValues(form);
     const isSaved = await typed.save(taken, (removal) =>
       saveNote(tenant, buildingId, taken, entered, [removal]),
     );

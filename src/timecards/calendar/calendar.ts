@@ -2,7 +2,7 @@
  * The state of the page: the chosen week and day, and what the user can do there. What they type is a draft
  * until it is saved. They are asked about it before they leave the day.
  */
-import { agrees, confirm, nalert } from '../../core/strings/alerts.ts';
+import { agrees, confirm, nalert } from '../../kit/dialogs.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDateQor } from '../../core/text/dates.ts';

@@ -10,7 +10,7 @@ import { propose } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import { awaited, blocker } from '../../kit/views/blocker.ts';
+import { awaited, blocker } from '../../kit/views/missing-data.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { unavailable } from '../../kit/views/states.ts';
 import { issueTypeChoices } from '../issue-type-choices.ts';

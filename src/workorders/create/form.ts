@@ -13,7 +13,7 @@ import type { Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
-import { sayNone } from '../../kit/views/blocker.ts';
+import { sayNone } from '../../kit/views/missing-data.ts';
 import { codingLists } from '../../records/costs/job-cost.ts';
 import { jobCostOf } from './costs.ts';
 import type { Entered } from './entered.ts';

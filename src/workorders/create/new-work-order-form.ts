@@ -10,7 +10,7 @@ import {
   getSummaryTag,
 } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
-import { agreesToLose } from '../../core/strings/alerts.ts';
+import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { questionsOf } from '../../forms/custom-questions.ts';

@@ -1,6 +1,6 @@
 /** Extends an impairment: by a duration, or until a moment. All key contacts have to be notified first. */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../kit/dialogs.ts';
 import { parseQorDate } from '../../../core/text/dates.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import type { Fault } from '../../../kit/controls/fault.ts';

@@ -1,5 +1,5 @@
 /** The PM task that is linked to an impairment. */
-import { agreesToLose } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { html } from 'lit-html';
 import { linkedTask } from '../../linked-task.ts';

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { repeat } from 'lit-html/directives/repeat.js';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
-import { agreesToLose } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { discardDraft } from '../../../kit/drafts.ts';

@@ -1,6 +1,6 @@
 /** The questions of an inspection and of its Details. Back asks before it discards unsaved answers. */
 import { createRef } from 'lit-html/directives/ref.js';
-import { agreesToLose } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { holdBack } from '../../../kit/leaving.ts';
 import { answering } from '../../answering/answering.ts';

@@ -5,7 +5,7 @@
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { getPMO, type Session } from '../../../core/session/session.ts';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';

@@ -1,7 +1,7 @@
 /** The section for meter readings. One that is out of range can be saved if the user confirms it. */
 import { html, nothing } from 'lit-html';
 import { escapeValue } from '../../../core/requests/builders.ts';
-import { agrees } from '../../../core/strings/alerts.ts';
+import { agrees } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';

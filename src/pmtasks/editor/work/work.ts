@@ -3,7 +3,7 @@
  * Closing also saves what isn't saved yet.
  */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../kit/dialogs.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { transition } from '../../../kit/pages.ts';

@@ -7,7 +7,7 @@ import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { tenantsKey } from '../../../buildings/tenants.ts';
 import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft, typedIn } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';

@@ -2,7 +2,7 @@
 import { render } from 'lit-html';
 import type { FormValues } from '../../../core/queue/write.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import { formInWords } from '../../../kit/controls/in-words.ts';
+import { readFormValues } from '../../../kit/controls/form-values.ts';
 import { draft } from '../../../kit/drafts.ts';
 import { discardOnBack } from '../../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../../kit/pages.ts';
@@ -54,6 +54,6 @@ export async function pageAddCommentHoldShown({
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const comment = await takeComment(IDS, typed.value, rules);
-    if (comment) await answer({ ...comment, formValues: formInWords(fields) });
+    if (comment) await answer({ ...comment, formValues: readFormValues(fields) });
   });
 }

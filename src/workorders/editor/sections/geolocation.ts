@@ -1,7 +1,7 @@
 /** The section for the position of a work order: stamped by the user, or taken from its first photo. */
 import { html } from 'lit-html';
 import { sayAddress, sayPlace } from '../../../buildings/place.ts';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { device } from '../../../device/bridge.ts';
 import type { Coordinates } from '../../../device/services.ts';

@@ -1,7 +1,7 @@
 /** The fields for the type of issue. If the user chooses another type, its questions appear. */
 import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
-import { agreesToLose } from '../../../core/strings/alerts.ts';
+import { agreesToLose } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { showFault } from '../../../kit/controls/fault.ts';
 import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';

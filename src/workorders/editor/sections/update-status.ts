@@ -1,8 +1,8 @@
 /** The section for flag, Critical and hold, and for closing a work order from its status. */
 import { html, nothing } from 'lit-html';
-import { nalert } from '../../../core/strings/alerts.ts';
+import { nalert } from '../../../kit/dialogs.ts';
 import { tap } from '../../../kit/controls/binding.ts';
-import { formInWords } from '../../../kit/controls/in-words.ts';
+import { readFormValues } from '../../../kit/controls/form-values.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { tick } from '../../../kit/controls/fields.ts';
 import { discardDraft } from '../../../kit/drafts.ts';
@@ -47,7 +47,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
     const isCritical = () => chosen.isCritical ?? order.alert;
 
     async function saveChosen(): Promise<void> {
-      const formValues = formInWords('liUpdateStatus');
+      const formValues = readFormValues('liUpdateStatus');
       await save(workOrders, order, { ...setFlag(flagNow(), isCritical()), formValues });
       chosen = {};
       redraw();

@@ -1,10 +1,10 @@
 /** The page where somebody on site signs for the work. */
 import { html, render } from 'lit-html';
 import type { FormValues } from '../../../core/queue/write.ts';
-import { agrees, agreesToLose, nalert } from '../../../core/strings/alerts.ts';
+import { agrees, agreesToLose, nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
-import { formInWords } from '../../../kit/controls/in-words.ts';
+import { readFormValues } from '../../../kit/controls/form-values.ts';
 import { showFault } from '../../../kit/controls/fault.ts';
 import { holdBack, holdElsewhere } from '../../../kit/leaving.ts';
 import { currentPage, type OpenPage } from '../../../kit/pages.ts';
@@ -78,7 +78,7 @@ export function pageAddSignatureLoaded({
       return showFault({ text: STRINGS.FIRSTNAME_IS_REQUIRED, field: first.id });
     if (!lastName.trim()) return showFault({ text: STRINGS.LASTNAME_IS_REQUIRED, field: last.id });
     isSaving = true;
-    const formValues = formInWords(page);
+    const formValues = readFormValues(page);
     await keep({ png: pad.png(), firstName, lastName, formValues }).finally(
       () => (isSaving = false),
     );

@@ -12,7 +12,7 @@ const FACT = '.facts.entered > div';
 const FIELDS = `${GROUP}, .field, .tick, ${FACT}`;
 
 /** `form` is the element around the fields, or its id. */
-export function formInWords(form: string | HTMLElement): FormValues {
+export function readFormValues(form: string | HTMLElement): FormValues {
   const holder = typeof form === 'string' ? document.getElementById(form) : form;
   return [...(holder?.querySelectorAll<HTMLElement>(FIELDS) ?? [])]
     .filter((field) => !field.parentElement!.closest(GROUP))

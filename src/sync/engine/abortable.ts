@@ -1,5 +1,5 @@
 /** Waits that end at once when a signal aborts. */
-import { onReturn } from '../../kit/return.ts';
+import { onForeground } from '../../kit/foreground.ts';
 
 /** Stops waiting when the signal aborts; the work itself goes on, since it can't be aborted. */
 export function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
@@ -19,7 +19,7 @@ export async function pause(milliseconds: number, signal: AbortSignal): Promise<
   const controller = new AbortController();
   const elapsed = new Promise<void>((resolve) => {
     setTimeout(resolve, milliseconds);
-    onReturn(() => Date.now() >= end && resolve(), controller.signal);
+    onForeground(() => Date.now() >= end && resolve(), controller.signal);
   });
   await raceAbort(elapsed, signal).finally(() => controller.abort());
 }

@@ -3,7 +3,7 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import { onChanged } from '../../core/store/store.ts';
 import { id, record, type Fields } from '../../core/text/decode.ts';
 import { startClient } from '../../testing/client.ts';
-import { loadList, readList, type ListSource, type Outcome, type Row } from './lists.ts';
+import { loadList, readList, type ListSource, type Outcome, type Row } from './load-list.ts';
 import { startRun } from './run.ts';
 
 let reply: object;

@@ -1,6 +1,6 @@
 /** Alerts and questions to the user, in dialogs that open one after the other. */
-import { device } from '../../device/bridge.ts';
-import { STRINGS } from './strings.ts';
+import { device } from '../device/bridge.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 
 /** Resolves once the user has closed the alert. */
 export async function nalert(text: string, title: string = STRINGS.APP_NAME): Promise<void> {

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { choice } from './choice.ts';
 import { duration } from './duration.ts';
-import { formInWords } from './in-words.ts';
+import { readFormValues } from './form-values.ts';
 import { dateField, momentField, textField, tick } from './fields.ts';
 
 const TYPES = [{ name: '-- Select --' }, { name: 'Leak' }];
@@ -70,5 +70,5 @@ test.each<[string, unknown, string[][]]>([
   const form = document.createElement('form');
   document.body.replaceChildren(form);
   render(fields, form);
-  expect(formInWords(form)).toEqual(expected);
+  expect(readFormValues(form)).toEqual(expected);
 });
