@@ -65,7 +65,7 @@ self.addEventListener('fetch', (event) => {
  * the next start tries again.
  */
 async function keepFiles(): Promise<void> {
-  const files = await caches.open(FILES);
+  const files = await openSound(FILES);
   const missing: string[] = [];
   const keep = async (address: string, file: Response | undefined) => {
     if (file) await files.put(address, file);
@@ -83,6 +83,18 @@ async function keepFiles(): Promise<void> {
   const canStart = missing.every(isOrnament);
   // The old version may just have deleted this cache, which an earlier attempt had begun.
   if (!canStart || !(await caches.has(FILES))) throw new Error('This version is not whole');
+}
+
+/** A power cut can damage a cache for good: then it is begun anew. */
+async function openSound(name: string): Promise<Cache> {
+  const cache = await caches.open(name);
+  try {
+    await cache.match(PAGE);
+    return cache;
+  } catch {
+    await caches.delete(name);
+    return caches.open(name);
+  }
 }
 
 /** The file with the content that belongs to this version. */
@@ -109,8 +121,9 @@ async function isWhole(file: Response | undefined, address: string): Promise<boo
 }
 
 async function keptFile(address: string): Promise<Response> {
-  const files = await caches.open(FILES);
-  return (await files.match(address)) ?? (await caches.match(address)) ?? fetch(address);
+  const find = (cacheName?: string) =>
+    caches.match(address, { ...(cacheName && { cacheName }) }).catch(() => undefined);
+  return (await find(FILES)) ?? (await find()) ?? fetch(address);
 }
 
 /**
@@ -180,13 +193,13 @@ async function renewSettings(): Promise<Response> {
   const kept = await keptSettings();
   // An error page, or the log-in page of a public network, must not replace them.
   if (kept && !(await areSettings(fresh.clone()))) return kept;
-  const cache = await caches.open(SETTINGS);
+  const cache = await openSound(SETTINGS);
   await cache.put(CONFIG, fresh.clone());
   return fresh;
 }
 
 function keptSettings(): Promise<Response | undefined> {
-  return caches.match(CONFIG, { cacheName: SETTINGS });
+  return caches.match(CONFIG, { cacheName: SETTINGS }).catch(() => undefined);
 }
 
 async function areSettings(answer: Response): Promise<boolean> {

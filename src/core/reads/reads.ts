@@ -86,26 +86,21 @@ export async function storeUnlessWritten(
   since: number,
   ...groups: readonly Group[]
 ): Promise<void> {
-  const storing = transact(
-    ['written', 'refused', ...VALUES],
-    'readwrite',
-    async (transaction) => {
-      const calls = transaction.objectStore('written').index('call');
-      const refused = transaction.objectStore('refused').index('owns');
-      const [changedKeys, refusedRecords] = await Promise.all([
-        calls.getAllKeys(IDBKeyRange.lowerBound(since)),
-        refused.getAll(),
-      ]);
-      const written = new Set(changedKeys);
-      const own = new Set(refusedRecords.map(({ owns }) => owns));
-      const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
-      return applyOps(
-        transaction,
-        groups.flatMap((group) => opsOf(group, isNewer)),
-      );
-    },
-    'relaxed',
-  );
+  const storing = transact(['written', 'refused', ...VALUES], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('written').index('call');
+    const refused = transaction.objectStore('refused').index('owns');
+    const [changedKeys, refusedRecords] = await Promise.all([
+      calls.getAllKeys(IDBKeyRange.lowerBound(since)),
+      refused.getAll(),
+    ]);
+    const written = new Set(changedKeys);
+    const own = new Set(refusedRecords.map(({ owns }) => owns));
+    const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
+    return applyOps(
+      transaction,
+      groups.flatMap((group) => opsOf(group, isNewer)),
+    );
+  });
   const changed = await storing.catch((error: unknown) => {
     throw isStorageFull(error) ? new NoRoomForData(error) : error;
   });

@@ -25,6 +25,8 @@ const BLOCKED_FOR = 5000;
 const A_YEAR = 365 * 24 * 60 * 60;
 /** How many values are read at once to find a lost one. They may be large. */
 const PART = 25;
+/** In milliseconds. A value may be unreadable for a moment, such as while too many files are open. */
+const SECOND_LOOK = 3000;
 
 export class Database implements DataStorage {
   readonly #name: string;
@@ -150,22 +152,32 @@ export class Database implements DataStorage {
 
   /** Reads all values in parts, and then those of a part that fails one by one. */
   async #findLost(): Promise<readonly LostValue[]> {
-    const lost: LostValue[] = [];
+    const unreadable: LostValue[] = [];
     for (const table of this.#tablesToSearch) {
       const keys = await this.transactOnce([table], 'readonly', (transaction) =>
         transaction.objectStore(table).getAllKeys(),
       );
       for (let from = 0; from < keys.length; from += PART) {
         const part = keys.slice(from, from + PART);
-        if (!(await this.isLost(table, ...part))) continue;
-        for (const key of part) if (await this.isLost(table, key)) lost.push({ table, key });
+        if (!(await this.#isUnreadable(table, ...part))) continue;
+        for (const key of part) {
+          if (await this.#isUnreadable(table, key)) unreadable.push({ table, key });
+        }
       }
     }
+    return this.amongLost(unreadable);
+  }
+
+  /** Those of these unreadable values that stay so. */
+  async amongLost(unreadable: readonly LostValue[]): Promise<readonly LostValue[]> {
+    if (unreadable.length > 0) await new Promise((resolve) => setTimeout(resolve, SECOND_LOOK));
+    const lost: LostValue[] = [];
+    for (const one of unreadable) if (await this.#isUnreadable(one.table, one.key)) lost.push(one);
     return lost;
   }
 
-  /** Whether one of these values is lost. The browser aborts a transaction that reads one. */
-  async isLost(table: string, ...keys: readonly IDBValidKey[]): Promise<boolean> {
+  /** Whether one of these values can't be read. The browser aborts a transaction that reads one. */
+  async #isUnreadable(table: string, ...keys: readonly IDBValidKey[]): Promise<boolean> {
     try {
       await this.transactOnce([table], 'readonly', (transaction) =>
         Promise.all(keys.map((key) => transaction.objectStore(table).get(key))),
@@ -275,8 +287,8 @@ function abort(transaction: { abort(): void }): void {
 
 /** Chromium's errors when the disk has less space than the browser has assumed. */
 const NO_ROOM = /NO_SPACE|write blobs/;
-/** Chromium's error for a missing file: it stores values above some 64 KB in separate files. */
-const LOST = /Data lost due to missing file/;
+/** Chromium's errors for a missing and a damaged file: it stores values above some 64 KB in separate files. */
+const LOST = /Data lost due to missing file|Failed to read large IndexedDB value/;
 
 /** Turns the browser's storage errors into a `StorageFailure`. */
 function asFailure(error: unknown): unknown {

@@ -47,8 +47,9 @@ export function webFiles(database: Database): Files {
       );
     } catch (error) {
       const isLost = error instanceof StorageFailure && error.reason === 'lost';
-      // It is read again, to be sure.
-      if (!isLost || !(await database.isLost(FILES_TABLE, address))) throw error;
+      if (!isLost) throw error;
+      const lost = await database.amongLost([{ table: FILES_TABLE, key: address }]);
+      if (lost.length === 0) return get(address);
       await remove(address);
       return undefined;
     }
