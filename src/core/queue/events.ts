@@ -2,6 +2,7 @@
  * Events of the queue, which every open window receives. Their members keep their names, since windows of two
  * releases may be open side by side.
  */
+import { hear } from '../windows.ts';
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
 import { movesRecord } from './touched-parts.ts';
@@ -40,7 +41,7 @@ export type QueueEvent =
 
 const listeners = new Listeners<QueueEvent>();
 const windows = new BroadcastChannel('queue');
-windows.addEventListener('message', ({ data }: MessageEvent<QueueEvent>) => listeners.emit(data));
+hear<QueueEvent>(windows, (event) => listeners.emit(event));
 
 export function emitQueueEvent(event: QueueEvent): void {
   listeners.emit(event);

@@ -2,6 +2,7 @@
  * The key-value store: texts by key, on the device. A write resolves when it is on the disk. An update gets
  * the value as it is stored at that moment, so that changes by several tabs don't overwrite each other.
  */
+import { hear } from '../windows.ts';
 import type { StoreNames } from 'idb';
 import { getMany, putMany, transact, type Tables, type Transaction } from './database.ts';
 import { Listeners } from '../listeners.ts';
@@ -149,9 +150,7 @@ export async function applyOps<N extends StoreNames<Tables>>(
 
 const changed = new Listeners<{ keys: readonly string[]; elsewhere: boolean }>();
 const tabs = new BroadcastChannel('store');
-tabs.addEventListener('message', ({ data }: MessageEvent<readonly string[]>) =>
-  changed.emit({ keys: data, elsewhere: true }),
-);
+hear<readonly string[]>(tabs, (keys) => changed.emit({ keys, elsewhere: true }));
 
 /** Emits that the values of these keys have changed: this tab and all others drop their copies in memory. */
 export function announce(keys: readonly string[]): void {

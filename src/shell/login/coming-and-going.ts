@@ -2,6 +2,7 @@
  * Log-in and log-out. A user who has logged in on this device before gets in at once. The server is asked as
  * soon as it can be reached, and nothing of theirs is sent before it has accepted them.
  */
+import { hear } from '../../core/windows.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { logError } from '../../core/errors.ts';
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
@@ -46,7 +47,7 @@ import { regainServer } from './regain-server.ts';
 
 /** The device has one user at a time: a log-in or log-out in one window applies to all windows. */
 const windows = new BroadcastChannel('user');
-windows.addEventListener('message', ({ data: owner }) => {
+hear<string>(windows, (owner) => {
   if (owner === ownerOf(getPMO())) return;
   // Unsent changes are sent by the other window, or wait until their author logs in again.
   clearQueueUser();
