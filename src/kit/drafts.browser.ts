@@ -88,6 +88,15 @@ test('A field typed back to its saved value is no draft, and untouched fields fo
   expect(later.isUnsaved).toBe(false);
 });
 
+test('What is kept together with other data is not replaced by what was typed before', async () => {
+  const typed = await openDraft();
+  typed.change({ comment: 'Valve replaced' });
+  const keeping = typed.keepWith([], { tenantSees: true });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await keeping;
+  expect((await openDraft()).value).toEqual({ comment: 'Valve replaced', tenantSees: true });
+});
+
 test('The transaction that saves the record takes the draft with it', async () => {
   const typed = await openDraft();
   typed.change({ comment: 'Sent' });

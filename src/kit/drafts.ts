@@ -156,6 +156,8 @@ export class Draft<T extends object> {
 
   /** The same, but stored at once, in one transaction with `ops`. Fails if the device has no room. */
   async keepWith(ops: StoreOps, fields: Partial<T>): Promise<void> {
+    // What was typed before is stored first: the timer would store it afterwards, without `fields`.
+    this.#keep();
     const text = JSON.stringify(this.#changed({ ...this.#typed, ...fields }));
     await commit([[this.#key, text], ...ops]);
     forget(this.#key);
