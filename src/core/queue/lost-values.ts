@@ -5,7 +5,7 @@
  */
 import type { IDBPIndex, IndexNames, StoreNames } from 'idb';
 import type { LostValue, Sealed } from '../../device/services.ts';
-import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
+import { PICTURE, transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, VALUES } from '../store/store.ts';
 
@@ -57,7 +57,12 @@ async function replaceRefused(transaction: Calls, number: number): Promise<void>
   const owns = await indexedAs(refused.index('owns'), number);
   if (!owner) return;
   const backup = await transaction.objectStore('backups').get(number);
-  const known = backup ?? { login: '', bucket: 'global', photo: 0, ...aboutRecord(owns, true) };
+  const known = backup ?? {
+    login: '',
+    bucket: 'global',
+    photo: PICTURE.none,
+    ...aboutRecord(owns, true),
+  };
   await refused.put(
     {
       owner,

@@ -5,7 +5,7 @@
  */
 import type { StoreNames } from 'idb';
 import { device } from '../../device/bridge.ts';
-import { transact, type Call, type Tables, type Transaction } from '../store/database.ts';
+import { PICTURE, transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { decodeWrite, encodeWrite } from './older.ts';
@@ -83,7 +83,7 @@ export async function enqueue(
     writes.map(async (write) => ({
       ...user,
       bucket: write.module_name,
-      photo: photoOf(write) ? 1 : sendsPicture(write) ? 2 : 0,
+      photo: pictureOf(write),
       // A photo may wait for long, and shows that itself: its record isn't marked as unsent.
       ...(!photoOf(write) && changedKeys(write)),
       subject: subjectOf(write),
@@ -112,7 +112,7 @@ export async function enqueue(
         const call: Call = {
           ...row,
           ...(dependencies.length > 0 && { after: dependencies }),
-          ...(!row.photo && waitsForPicture && { photo: 2 }),
+          ...(!row.photo && waitsForPicture && { photo: PICTURE.other }),
         };
         const number = await calls.add(call);
         const { call: _, ...backup } = call;
@@ -127,6 +127,9 @@ export async function enqueue(
   );
   announce(changed);
 }
+
+const pictureOf = (write: QueuedWrite) =>
+  photoOf(write) ? PICTURE.photo : sendsPicture(write) ? PICTURE.other : PICTURE.none;
 
 /** The records to mark as unsent: the changed one, and those that refer to a new one. */
 function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'about'> {
@@ -233,7 +236,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
         calls.getKey(number),
         calls.delete(number),
         find(transaction, view),
-        calls.index('photo').getAllKeys([owner, 0], enough()),
+        calls.index('photo').getAllKeys([owner, PICTURE.none], enough()),
         transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
     },
@@ -271,7 +274,7 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
     const { primaryKey: number, value: call } = cursor;
     if (!isVisible(number)) continue;
     const isLast = isLate(number, call);
-    const isPostponed = isLast || (photosLast && call.photo === 1);
+    const isPostponed = isLast || (photosLast && call.photo === PICTURE.photo);
     const mustWait =
       call.after?.some((one) => postponed.has(one)) || (isMessageAhead && isInOrder(call));
     isMessageAhead ||= isInOrder(call);
@@ -321,7 +324,7 @@ export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<
     const calls = transaction.objectStore('calls');
     const some = await (includePhotos
       ? calls.index('owner').getAllKeys(owner, enough())
-      : calls.index('photo').getAllKeys([owner, 0], enough()));
+      : calls.index('photo').getAllKeys([owner, PICTURE.none], enough()));
     return some.some(isVisible);
   });
 }

@@ -7,6 +7,14 @@ import type { DBSchema, IDBPObjectStore, IDBPTransaction, StoreNames } from 'idb
 import { device } from '../../device/bridge.ts';
 import type { Durability, Sealed } from '../../device/services.ts';
 
+/** Reads wait for the changes that are still to be sent, but not for pictures, which may take long. */
+export const PICTURE = {
+  none: 0,
+  photo: 1,
+  /** A signature, or a closing or message that waits for a picture. */
+  other: 2,
+} as const;
+
 /** A queued call. */
 export interface Call {
   /** The user whose call it is, and their server. */
@@ -17,11 +25,7 @@ export interface Call {
   readonly pmoId?: string;
   /** Under which name it counts as unsent. */
   readonly bucket: string;
-  /**
-   * 1 for the upload of a photo, 2 for a signature, and for a closing or a message that waits for a picture:
-   * reads don't wait for these.
-   */
-  readonly photo: 0 | 1 | 2;
+  readonly photo: (typeof PICTURE)[keyof typeof PICTURE];
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
   readonly about?: string | readonly string[];
   /** The record's name for the user, which is still known when the call itself can't be read any more. */
