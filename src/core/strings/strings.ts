@@ -1,4 +1,7 @@
-/** Every text that the client says, by its key; a key that doesn't exist doesn't compile. */
+/**
+ * The client's messages, by key. A key that doesn't exist doesn't compile; nor do two tables with different
+ * texts for the same key.
+ */
 import { EQUIPMENT } from './equipment.ts';
 import { GENERIC } from './generic.ts';
 import { IMPAIRMENTS } from './impairments.ts';
@@ -17,4 +20,11 @@ export const STRINGS = {
   ...INSPECTIONS,
   ...INCIDENTS,
   ...TENANT_COMMUNICATION,
-} as const;
+} as const satisfies typeof GENERIC &
+  typeof WORK_ORDERS &
+  typeof PM_TASKS &
+  typeof EQUIPMENT &
+  typeof IMPAIRMENTS &
+  typeof INSPECTIONS &
+  typeof INCIDENTS &
+  typeof TENANT_COMMUNICATION;
