@@ -12,7 +12,6 @@
 import { CONST } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
 import { pMap } from '../../core/p-map.ts';
-import { LoadFailure } from '../../core/reads/failure.ts';
 import {
   beginRead,
   makeUpdateRequest,
@@ -22,7 +21,7 @@ import {
 import { getUrlBase, type RequestProps } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, probeServer } from '../../core/requests/online.ts';
-import { decodeReply, type Reply } from '../../core/requests/reply.ts';
+import type { Reply } from '../../core/requests/reply.ts';
 import { getPMO, type Session } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { isStorageFull } from '../../core/store/try-store.ts';
@@ -30,6 +29,7 @@ import type { Fields } from '../../core/text/decode.ts';
 import { recordFailure } from './failure-log.ts';
 import { lanes } from './lanes.ts';
 import { pause } from './abortable.ts';
+import { readWithRetries } from './read-with-retries.ts';
 
 interface Policy {
   /**
@@ -186,42 +186,21 @@ export async function startRun<T>(
       },
       async read(request, subject, decode) {
         await (since ??= beginRead());
-        let started = 0;
-        const sendRequest = () => {
-          started = Date.now();
+        const ask = () => {
           asked = performance.now();
           // The organization may have moved to another server since the run began.
           const url = request.url.replace(getUrlBase(session), getUrlBase());
           const limit = part.isOptional && { firstByteTimeout: CONST.HALF_MINUTE };
           return makeUpdateRequest({ ...request, ...limit, url }, runSignal);
         };
-        for (let tried = 1; ; tried += 1) {
-          let reply = '';
-          let failure: RequestFailure;
-          try {
-            reply = await send(sendRequest);
-            return decodeReply(reply, decode);
-          } catch (error) {
-            runSignal.throwIfAborted();
-            if (!(error instanceof RequestFailure)) {
-              // A fault in our own code: to send the request again wouldn't help.
-              logError(error);
-              throw new LoadFailure(subject, error, reply);
-            }
-            failure = error;
-          }
-          const isUnanswered = ['offline', 'timeout'].includes(failure.reason);
-          const isLast = tried === tries || Date.now() - started >= CONST.HALF_MINUTE;
-          const isDown = (isUnanswered || isLast) && !(await getIsOnline());
-          if (isDown && probeInterval) {
-            await run.reachServer();
-            return run.read(request, subject, decode);
-          }
-          if (isDown && isUnanswered) failure = new RequestFailure('offline');
-          if (isDown || isLast) throw new LoadFailure(subject, failure, reply);
-          run.progress(`Retry attempt ${tried + 1}`);
-          await pause(CONST.THREE_SECONDS, runSignal);
-        }
+        return readWithRetries(ask, decode, {
+          subject,
+          tries,
+          signal: runSignal,
+          send,
+          ...(probeInterval && { reachServer: () => run.reachServer() }),
+          onRetry: (attempt) => run.progress(`Retry attempt ${attempt}`),
+        });
       },
       async skipOnFailure(work) {
         try {
