@@ -6,7 +6,8 @@ import type { Group } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
 import { id, record, text } from '../core/text/decode.ts';
 import { codeList } from '../buildings/locations/code-list.ts';
-import { createRecordCache, type Kind } from '../records/cache/record-cache.ts';
+import type { Kind } from '../records/cache/kind.ts';
+import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { equipmentReference, type Identified } from '../records/reference.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
@@ -76,7 +77,7 @@ export const allEquipment = {
   },
 };
 
-/** Those of the records that are in another building now. */
+/** The ids of records that have moved to another building. */
 async function movedFrom(buildingId: string, ids: readonly string[]): Promise<readonly string[]> {
   const found = await Promise.all(ids.map((one) => allEquipment.read(one)));
   return ids.filter((_, index) => found[index] && found[index].buildingId !== buildingId);

@@ -94,3 +94,12 @@ export function foundRows<T extends Identified, R extends Identified>({
     },
   };
 }
+
+/** Those of these lookups whose results include the record. */
+export async function foundWith<T extends Identified, R extends Identified>(
+  lookups: readonly FoundRows<T, R>[],
+  id: string,
+): Promise<readonly FoundRows<T, R>[]> {
+  const ids = await Promise.all(lookups.map((one) => one.ids()));
+  return lookups.filter((_, index) => ids[index]!.includes(id));
+}
