@@ -21,8 +21,7 @@ import { workOrdersTile } from './workorders/tile.ts';
 
 const { currentScript } = document;
 
-// In a microtask: while the script itself runs, the browser would parse all of it again whenever it notes from where
-// something is called.
+// Starts after the script's first run: until then the browser parses all of it again for each stack trace.
 queueMicrotask(() => {
   provide(webServices({ database: 'vantro', tables: TABLES }));
   device.storage.onLost(Object.keys(TABLES), replaceLost);

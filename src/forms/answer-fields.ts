@@ -59,7 +59,7 @@ export function answerFields(
   return gradually(questions, draw);
 }
 
-/** The same for a draft that consists of answers alone. */
+/** Draws the fields for a draft that holds only answers. */
 export const draftFields = (questions: readonly Question[], typed: Draft<Answers>) =>
   answerFields(questions, {
     value: typed.value,

@@ -24,7 +24,7 @@ export function decodeRow(value: unknown) {
     ),
     /** The building's id. */
     site: id(fields['site']),
-    /** The assignee's id, as `lprty` is the user's. */
+    /** The assignee's id; compare it with the session's `lprty`. */
     assignToId: id(fields['assignToId']),
     impairmentTypeId: id(fields['impairmentTypeId']),
   } as const;

@@ -55,7 +55,7 @@ export function decodeInspection(value: unknown) {
       'assignedToName',
     ),
     buildingId: id(fields['buildingId']),
-    /** The assignee's id, as `lprty` is the user's. */
+    /** The assignee's id; compare it with the session's `lprty`. */
     assignedTo: id(fields['assignedTo']),
     tenantId: id(fields['tenantId']),
     /** Whether its questions are about machines. */

@@ -64,7 +64,7 @@ export function renewerOf<T extends Editable, R extends Identified>(
   cache: Cache<T, R>,
   readOne: ReadOne<T>,
 ) {
-  /** Whether the server still has another record that is stored here; true, too, if there is no other. */
+  /** Tries another stored record, to tell a deleted one from a faulty server. True if there is none to try. */
   async function hasAnother(run: Run, id: string, timeout: number): Promise<boolean> {
     const ids = (await Promise.all(cache.lists.map((one) => one.ids()))).flat();
     const other = ids.find((one) => one !== id && !isPlaceholder(one));

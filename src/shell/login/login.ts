@@ -41,7 +41,7 @@ export async function logIn(
   typed: Credentials,
   showFlushing: (isFlushing: boolean) => void,
 ): Promise<void> {
-  // The log-in page has no switch to end offline mode.
+  // Ends emulated offline mode, since this page has no switch for it.
   if (modes.emulatedOffline) await resetSwitches();
   // Otherwise the request would go to the last user's server.
   clearPMO();

@@ -37,7 +37,7 @@ export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean
   void ended.then(renew);
 }
 
-/** Browsers end a subscription now and then, and an operator may change the key. */
+/** Subscribes again, since browsers end subscriptions and operators change the key. */
 async function renew(): Promise<void> {
   const { pushKey } = config();
   if (!pushKey || (await device.push.isUndecided())) return;

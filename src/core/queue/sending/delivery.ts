@@ -133,8 +133,11 @@ async function judgeFailure(
   return settle(context, call, await attempt(context, call), true);
 }
 
-/** Calls accepted since the start: now, and when each photo first failed. */
 let acceptedCount = 0;
+/**
+ * How many calls were accepted when each photo first failed: if others got through since, the photo is at
+ * fault.
+ */
 const acceptedBefore = new Map<number, number>();
 
 /** Sends a photo or a signature last from now on, and not again in this run. Returns the next call. */
