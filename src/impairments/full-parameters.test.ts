@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FULL_PARAMETERS, mergeExtension } from './full-parameters.ts';
+import { FULL_PARAMETERS, mergeImpairment } from './full-parameters.ts';
 import { decodeImpairment } from './impairment.ts';
 
 /** Two hours from nine o'clock, in the time zone of the writer. */
@@ -20,11 +20,6 @@ const by = (impDurationHours: number, impDurationMins: number) => ({
   impDurationMins,
 });
 
-test('an impairment that a colleague has restored is not extended', () => {
-  const restored = lasting(2, 0, { status: 'Restored' });
-  expect(mergeExtension(restored, lasting(2), by(2, 0))).toBeUndefined();
-});
-
 test.each([
   ['nobody else has extended it', lasting(2), by(2, 0)],
   [
@@ -37,10 +32,10 @@ test.each([
   ['a colleague has extended it by less', lasting(2, 30), by(1, 30)],
   ['it was shortened', lasting(1), by(2, 0)],
 ])('what is told of an extension by two hours when %s', (_, server, left) => {
-  expect(mergeExtension(server, lasting(2), by(2, 0))).toEqual(left);
+  expect(mergeImpairment(server, lasting(2), by(2, 0))).toEqual(left);
 });
 
 test('an extension that an older version has queued is told whole', () => {
   const older = { end: '2024-03-04 11:00:00', status: 'Open' };
-  expect(mergeExtension(lasting(4), older, by(2, 0))).toEqual(by(2, 0));
+  expect(mergeImpairment(lasting(4), older, by(2, 0))).toEqual(by(2, 0));
 });

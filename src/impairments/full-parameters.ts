@@ -1,9 +1,12 @@
 /**
- * Rebases extensions. If two users extend an impairment until the same moment, one of them without a network,
- * the time is added only once. An impairment that was restored meanwhile stays restored.
+ * Rebases changes of impairments. If two users extend one until the same moment, one of them without a network,
+ * the time is added only once. One that was restored meanwhile isn't extended, and a task that others have
+ * linked meanwhile stays linked.
  */
 import type { Parameters } from '../core/requests/builders.ts';
 import { integer } from '../core/text/decode.ts';
+import type { Conflict } from '../core/queue/sending/rebase.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
 import type { FullParameters } from '../records/save.ts';
 import { durationOf, type Impairment } from './impairment.ts';
 import { inHours } from './times.ts';
@@ -14,15 +17,40 @@ export const FULL_PARAMETERS: FullParameters<Impairment> = {
     duration: durationOf(impairment),
     status: impairment.status,
   }),
+  resolveImpairment: ({ status }) => ({ status }),
+  saveLinkedTask: linkedTaskOf,
+  removeLinkedTask: linkedTaskOf,
 };
+export const COMPARE_ONLY = ['duration', 'status', 'linkedTaskId'];
 
-/** The extension without the time that others have added since; undefined if nothing is left. */
-export function mergeExtension(
+function linkedTaskOf({ linkedTaskId }: Impairment) {
+  return { linkedTaskId };
+}
+
+/** What others have decided since, if the user's own decision no longer holds. */
+export function conflictWith(
+  { status, linkedTaskId, linkedTaskName }: Impairment,
+  { base = {}, parameters: { fsbmt, linkedTaskNum = '' } }: QueuedWrite,
+): Conflict | undefined {
+  if (status === 'Restored' && 'status' in base)
+    return { words: 'It is restored already.', isSettled: fsbmt === 'resolveImpairment' };
+  const isRelinked = 'linkedTaskId' in base && linkedTaskId !== String(base['linkedTaskId']);
+  if (!isRelinked) return undefined;
+  return {
+    words: linkedTaskId
+      ? `The task #${linkedTaskId} ${linkedTaskName} is linked now.`
+      : 'No task is linked any more.',
+    isSettled: linkedTaskId === String(linkedTaskNum),
+  };
+}
+
+/** An extension without the time that others have added since; undefined if nothing is left. */
+export function mergeImpairment(
   server: Parameters,
   base: Parameters,
   own: Parameters,
 ): Parameters | undefined {
-  if (server['status'] === 'Restored') return undefined;
+  if (!('impDurationHours' in own)) return own;
   // Calls of an older version have no duration in their base.
   const before = base['duration'] ?? server['duration'];
   const others = Math.max(0, integer(server['duration']) - integer(before));

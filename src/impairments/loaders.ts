@@ -13,7 +13,7 @@ import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
 import { areContactsKnown } from './types.ts';
-import { mergeExtension } from './full-parameters.ts';
+import { mergeImpairment } from './full-parameters.ts';
 
 const getImpairments = () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' });
 
@@ -33,7 +33,7 @@ export const rebaser: Rebaser = {
   ...rebaserOf(impairments, getImpairments, ({ impairmentData }) =>
     list(impairmentData, decodeImpairment),
   ),
-  merge: mergeExtension,
+  merge: mergeImpairment,
 };
 
 export async function loadImpairmentTypes(run: Run): Promise<void> {

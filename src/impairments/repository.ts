@@ -7,7 +7,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { decodeImpairment, decodeRow, type Impairment } from './impairment.ts';
 import { decodeTypes, type ImpairmentTypes } from './types.ts';
-import { FULL_PARAMETERS } from './full-parameters.ts';
+import { COMPARE_ONLY, conflictWith, FULL_PARAMETERS } from './full-parameters.ts';
 
 /** All impairments that the user may see, whatever their status. */
 export const impairmentsList = storedList({
@@ -28,7 +28,8 @@ export const impairments = createRecordCache({
   placeholderAs: 'impId_externalKey',
   displayName: ({ impairedSystem }) => impairedSystem,
   fullParameters: FULL_PARAMETERS,
-  compareOnly: ['duration', 'status'],
+  compareOnly: COMPARE_ONLY,
+  conflict: conflictWith,
   mustNotRepeat: () => true,
   reference: (impairment: Impairment) => ({
     name: 'impId',

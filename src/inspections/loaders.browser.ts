@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hasCalls, onQueue } from '../core/queue/queue.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { create, save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { aChange } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
+import { rebaser } from './answering/rebaser.ts';
 import { withArriving } from './arriving.ts';
 import {
   findInspection,
@@ -14,6 +16,8 @@ import {
 } from './loaders.ts';
 import { decodeInspection } from './inspection.ts';
 import { allInspections, inspections, myInspections, sectionQuestions } from './repository.ts';
+
+registerRebaser('insp', async () => rebaser);
 
 interface Sent {
   readonly serviceRequestId: number;

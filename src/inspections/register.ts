@@ -25,7 +25,7 @@ export function registerInspections(): void {
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
   registerScreen('insp', inspections.key);
-  registerRebaser('insp', async () => (await import('./answering/passing.ts')).rebaser);
+  registerRebaser('insp', async () => (await import('./answering/rebaser.ts')).rebaser);
   refreshAfterCreate();
   registerModule({
     tile: inspectionsTile,

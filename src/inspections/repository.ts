@@ -21,6 +21,7 @@ import {
   decodeSectionQuestions,
   isCreatedByServer,
   isOpen,
+  sayClosed,
   type Inspection,
   type Section,
 } from './inspection.ts';
@@ -67,6 +68,13 @@ export const inspections = createRecordCache({
   creationReq: getPropsReqPM,
   displayName: ({ inspectionTitle }) => inspectionTitle,
   inherit: withClientKeys,
+  fullParameters: {
+    submitAnswersComplete: (inspection: Inspection) => ({ isOpen: isOpen(inspection) }),
+  },
+  compareOnly: ['isOpen'],
+  mustNotRepeat: () => true,
+  conflict: (inspection, { base }) =>
+    base?.['isOpen'] && !isOpen(inspection) ? { words: sayClosed(inspection) } : undefined,
 });
 
 /** The questions of dynamic inspections, stored by the ids of the inspection and the section. */

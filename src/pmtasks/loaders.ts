@@ -9,6 +9,7 @@ import {
   type RowWithRecord,
 } from '../records/cache/with-records.ts';
 import type { Source } from '../records/list/filters.ts';
+import { keepingSummaries } from '../records/decisions.ts';
 import { lookUp } from '../records/list/look-up.ts';
 import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -81,7 +82,7 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
 
 export const rebaser: Rebaser = {
   ...serviceRequestRebaser(pmTasks, TASK_LIST),
-  merge: mergeSteps,
+  merge: keepingSummaries(mergeSteps),
 };
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(

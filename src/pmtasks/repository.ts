@@ -7,7 +7,15 @@ import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { isPlaceholder } from '../records/reference.ts';
-import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
+import { BASIS, conflictWith, isDecision } from '../records/decisions.ts';
+import {
+  assigneeOf,
+  decodePMTask,
+  decodeRow,
+  isOpen,
+  type PMTask,
+  type PMTaskRow,
+} from './pm-task.ts';
 import { FULL_PARAMETERS } from './full-parameters.ts';
 
 const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
@@ -56,7 +64,10 @@ export const pmTasks = createRecordCache({
   displayName: ({ serviceRequestId, taskName }) =>
     isPlaceholder(serviceRequestId) ? taskName : '',
   fullParameters: FULL_PARAMETERS,
-  compareOnly: ['texts'],
+  compareOnly: [...BASIS, 'texts'],
+  mustNotRepeat: isDecision,
+  conflict: (task, write) =>
+    conflictWith({ ...task, isOpen: isOpen(task), assignee: assigneeOf(task) }, write),
 });
 
 /** The key of the equipment data that came with a list, for tasks whose equipment isn't stored. */

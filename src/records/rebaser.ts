@@ -11,7 +11,7 @@ import type { WriteSettings, Editable } from './save.ts';
 
 interface Asked<T extends Editable> extends Pick<
   WriteSettings<T>,
-  'fullParameters' | 'compareOnly'
+  'fullParameters' | 'compareOnly' | 'conflict'
 > {
   readonly isOpen?: (record: T) => boolean;
 }
@@ -28,7 +28,7 @@ export const serviceRequestRebaser = <T extends Editable>(
   );
 
 export function rebaserOf<T extends Editable>(
-  { fullParameters = {}, compareOnly = [], isOpen = () => true }: Asked<T>,
+  { fullParameters = {}, compareOnly = [], isOpen = () => true, conflict }: Asked<T>,
   request: (id: string) => RequestProps,
   recordsIn: (reply: Fields) => readonly T[],
 ): Rebaser {
@@ -39,6 +39,10 @@ export function rebaserOf<T extends Editable>(
     parametersFrom(reply, id, own) {
       const found = find(reply, id);
       return found && fullParameters[own['fsbmt'] as keyof typeof fullParameters]?.(found, own);
+    },
+    conflict(reply, id, write) {
+      const found = find(reply, id);
+      return found && conflict?.(found, write);
     },
     isClosed(reply, id) {
       const found = find(reply, id);

@@ -5,7 +5,8 @@ import { timeOf } from '../core/queue/write.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { transition } from '../kit/pages.ts';
 import { sayChange, sayReason, sayWhat } from '../kit/say-change.ts';
-import { REFUSED, row, type Row } from '../kit/views/rows.ts';
+import { row, type Row } from '../kit/views/rows.ts';
+import { refusalBadge } from './unsent.ts';
 
 export const showChange = (call: QueueCallInfo) => transition('pageTransactionDetails', { call });
 
@@ -20,7 +21,7 @@ export function refusedRows<Change extends RefusedCallInfo>(
       row({
         title: sayWhat(change),
         lines: [sayReason(change)],
-        badges: [REFUSED],
+        badges: [refusalBadge([change])],
         open: () => showChange(change),
         ...more(change),
       }),

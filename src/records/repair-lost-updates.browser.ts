@@ -68,7 +68,10 @@ test.each<[string, Case]>([
     { changes: [flag('2'), flag('1')], meanwhile: { flagSelected: 1 }, others: {} },
   ],
   ['the user has changed back in another way', { changes: [flag('1', true), hold], others: {} }],
-  ['the user has ended since', { changes: [flag('2'), closeWork('closeTask', END)], others: {} }],
+  [
+    'the user has ended since',
+    { changes: [flag('2'), closeWork('closeTask', END, false)], others: {} },
+  ],
 ])(
   'what %s is sent again only if the update is lost',
   async (_, { changes, meanwhile, others, later, more = [], pause = 0, losesNetwork, again }) => {

@@ -41,7 +41,7 @@ const toColleague = {
   comment: '',
   isInternal: false,
 };
-const CLOSING = [closeWork('closeTask', summary), { status: 'Closed' }] as const;
+const CLOSING = [closeWork('closeTask', summary, false), { status: 'Closed' }] as const;
 
 test.each([
   ['a closing', 'while the client runs', 7, ...CLOSING],

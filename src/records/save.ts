@@ -13,7 +13,7 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { requireRebaser } from '../core/queue/sending/rebase.ts';
+import { requireRebaser, type Conflict } from '../core/queue/sending/rebase.ts';
 import type { PartKind } from '../core/queue/parts.ts';
 import {
   getPropsReq,
@@ -68,6 +68,11 @@ export interface WriteSettings<T extends Editable> {
   readonly compareOnly?: readonly string[];
   /** Whether the change also does something that must not happen twice: then a lost update isn't repaired. */
   readonly mustNotRepeat?: (sent: Parameters) => boolean;
+  /**
+   * What others have decided since, if it speaks against a decision of the user. `record` is the server's; what
+   * the decision was based on stands in `write.base`, under names of `compareOnly`.
+   */
+  readonly conflict?: (record: T, write: QueuedWrite) => Conflict | undefined;
 }
 
 /**
@@ -114,6 +119,11 @@ export interface Write<T extends Editable> {
   readonly enclosed?: Enclosure;
   /** Those of its parameters that give way to what colleagues have entered before it is sent. */
   readonly serverWins?: Parameters;
+  /**
+   * What the server is told instead if others have closed the record meanwhile, or 'drop' for nothing. By
+   * default the author of a decision that conflicts with theirs is asked.
+   */
+  readonly onConflict?: ChangeParameters | 'drop';
   /** Changes the record as the server will. */
   readonly change?: (record: T, at: Date) => T;
   /** The entry in the history until the server has its own; for records that have a history. */
@@ -194,14 +204,14 @@ function callOf<T extends Editable>(
     deletes,
     enclosed,
     serverWins,
+    onConflict,
   } = write;
   const isNew = creation !== undefined;
   const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
   const { serviceRequestId: id, buildingId } = record;
   const itself = kind.reference?.(record) ?? serviceRequest(id);
   const toReq = (isNew && kind.creationReq) || getPropsReq;
-  const given = {
-    ...parameters,
+  const common = {
     subTT: parameters['subTT'] ?? kind.subTT,
     ...(isNew
       ? { ...referenceParameters(...references), extMappings: 1, [placeholderAs]: id }
@@ -209,6 +219,7 @@ function callOf<T extends Editable>(
     ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
     tz: at.getTime(),
   };
+  const given = { ...parameters, ...common };
   const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
   const after = write.change?.(record, at) ?? record;
   const full = without(fullParameters?.(after, given), kind.compareOnly);
@@ -233,6 +244,9 @@ function callOf<T extends Editable>(
       ...(enclosed && { enclosed }),
       ...(base && { base }),
       ...(target && { target }),
+      ...(onConflict && {
+        onConflict: onConflict === 'drop' ? onConflict : { ...onConflict, ...common },
+      }),
       ...(kind.displayName && { displayName: kind.displayName(record).slice(0, LONGEST_NAME) }),
     },
     kind.useDoubleNames,

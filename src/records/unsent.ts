@@ -4,12 +4,13 @@ import {
   hasCallsInstant,
   onQueue,
   unsentRecords,
+  type RefusedCallInfo,
   type RefusedChange,
 } from '../core/queue/queue.ts';
 import { affectsRecord } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
-import { REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
+import { NOT_SENT, REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
 
 /** Emits the store keys of the records with waiting changes. */
 const onUnsent = notifier(unsentRecords, (keys) => [...keys].join(' '));
@@ -100,5 +101,8 @@ interface OfRecord {
 /** The badges for a record with such changes. */
 export const unsentBadges = ({ isUnsent, refused }: OfRecord): readonly Badge[] => [
   ...(isUnsent ? [WAITING] : []),
-  ...(refused.length > 0 ? [REFUSED] : []),
+  ...(refused.length > 0 ? [refusalBadge(refused)] : []),
 ];
+
+export const refusalBadge = (refused: readonly RefusedCallInfo[]): Badge =>
+  refused.every(({ isConflict }) => isConflict) ? NOT_SENT : REFUSED;

@@ -6,6 +6,8 @@ import {
   makeCall,
   sendAgain,
 } from '../core/queue/queue.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
+import { getReadReq } from '../core/requests/builders.ts';
 import { stay } from '../core/session/stay.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
@@ -59,6 +61,31 @@ test('what this phone has lost is named, and not called safe', async () => {
   expect(said[0]).toMatch(/^This phone has lost .*\nPhoto for work order 17\n/);
   expect(said[0]).not.toContain('Nothing is lost');
   expect(await getUnseenRefusals()).toEqual([]);
+});
+
+test('who has decided too late reads at once what others have decided', async () => {
+  const { said } = await startClient({ server: () => ({}) });
+  registerRebaser('late', async () => ({
+    request: () => getReadReq({}),
+    parametersFrom: () => ({ isOpen: false }),
+    conflict: () => ({ words: 'It is closed already.' }),
+  }));
+  tellRefusals(stay());
+  const base = { isOpen: true };
+  const hold = (sr: number) =>
+    changeReq(
+      { subTT: 'UpdateWO', fsbmt: 'submitStartHold', sr },
+      { recordKey: `late_7_${sr}`, base },
+    );
+  for (const sr of [17, 18]) {
+    await makeCall(hold(sr));
+    await vi.waitFor(() =>
+      expect(said.at(-1)).toMatch(
+        new RegExp(`^Not sent, .*\nHold for work order ${sr}: It is closed already\\.\n`),
+      ),
+    );
+  }
+  expect(said).toHaveLength(2);
 });
 
 test('what the server says again soon is told once it is calm, or with what it says for the first time', async () => {

@@ -99,7 +99,7 @@ export async function tellAllRefusals(): Promise<void> {
 const tellUnseen = singleFlight(async () => {
   const signal = stay();
   const unseen = await getUnseenRefusals();
-  const calls = unseen.filter(({ isLost }) => isLost === unseen[0]!.isLost);
+  const calls = unseen.filter((one) => headingOf(one) === headingOf(unseen[0]!));
   if (calls.length === 0) return false;
   const answer = await confirm(inWords(calls), STRINGS.LATER_SHOW_BUTTONS);
   if (signal.aborted) return false;
@@ -117,13 +117,24 @@ function mayWait(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): bool
   );
   const isClosing = (one: RefusedCallInfo) =>
     closesRecord(one.write) || (one.dependsOnReqId && one.write?.dependsOn);
-  return !call.isLost && !group.some(isClosing) && readReasons.has(sayReason(call));
+  return (
+    !call.isLost && !call.isConflict && !group.some(isClosing) && readReasons.has(sayReason(call))
+  );
 }
 
+/** Each kind of refusal is told in a dialog of its own. */
+function headingOf({ isLost, isConflict }: RefusedCallInfo): string {
+  return isLost ? STRINGS.LOST : isConflict ? STRINGS.DECIDED_SINCE : STRINGS.REFUSED;
+}
+
+const NEXT_STEP: Readonly<Record<string, string>> = {
+  [STRINGS.LOST]: STRINGS.LOST_ENTER_AGAIN,
+  [STRINGS.DECIDED_SINCE]: STRINGS.DECIDE_AGAIN,
+  [STRINGS.REFUSED]: STRINGS.REFUSED_STAYS,
+};
+
 function inWords(calls: readonly RefusedCallInfo[]): string {
-  const [what, next] = calls[0]!.isLost
-    ? [STRINGS.LOST, STRINGS.LOST_ENTER_AGAIN]
-    : [STRINGS.REFUSED, STRINGS.REFUSED_STAYS];
+  const heading = headingOf(calls[0]!);
   const lines = calls.flatMap((call) => {
     if (call.dependsOnReqId) return [];
     const dependents = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
@@ -138,7 +149,7 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
       ...(others > 0 ? [sayOthers(others)] : []),
     ];
   });
-  return [what, ...lines, '', next].join('\n');
+  return [heading, ...lines, '', NEXT_STEP[heading]].join('\n');
 }
 
 /** Dependents are sent or deleted together with the change that they depend on. */

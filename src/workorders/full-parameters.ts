@@ -5,17 +5,29 @@ import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-for
 import { costParameters } from '../records/costs/job-cost.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
-import type { WorkOrder } from './work-order.ts';
+import { isDecision } from '../records/decisions.ts';
+import { isOpen, type WorkOrder } from './work-order.ts';
 
 const statusOf = ({ status }: WorkOrder) => ({ qorsrstatus: status });
+const assigneeIn = ({ assignToSelected }: WorkOrder) => ({ assignee: assignToSelected });
+const closed = (order: WorkOrder) => ({ isOpen: isOpen(order), workSummary: order.workSummary });
 const criticalOf = ({ alert }: WorkOrder) => ({ prm_alert: alert || '' });
 
 export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitComment: statusOf,
   submitHours: statusOf,
   submitChangeStatus: (order) => ({ flag: order.flagSelected, ...criticalOf(order) }),
-  submitStartHold: criticalOf,
-  submitEndHold: (order, sent) => ('prm_alert' in sent ? criticalOf(order) : undefined),
+  submitStartHold: (order) => ({ ...criticalOf(order), isOpen: isOpen(order) }),
+  submitEndHold: (order, sent) => ({
+    ...('prm_alert' in sent && criticalOf(order)),
+    isOpen: isOpen(order),
+  }),
+  submitReassignTask: (order) => ({ isOpen: isOpen(order), ...assigneeIn(order) }),
+  acknowledgeTask: assigneeIn,
+  submitArrival: assigneeIn,
+  closeTask: closed,
+  submitCommentandClose: closed,
+  submitCommentandComplete: closed,
   submitSaveDetails: ({ details }) => ({ prm_details: details.trim() }),
   submitForm: ({ formData }) => formParameters(formData, answersTo(fieldsOf(formData), {})),
   submitUpdateForm: ({ questions }, sent) => presentAnswers(sent, questions),
@@ -23,4 +35,5 @@ export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
 };
 
 /** Sent twice, a comment would appear twice, and a new type of issue would delete answers. */
-export const mustNotRepeat = (sent: Parameters) => 'comment' in sent || 'id_issue' in sent;
+export const mustNotRepeat = (sent: Parameters) =>
+  isDecision(sent) || 'comment' in sent || 'id_issue' in sent;

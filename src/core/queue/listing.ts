@@ -40,6 +40,8 @@ export interface RefusedCallInfo extends QueueCallInfo {
   readonly status?: number;
   /** This device has lost the call or its photo, so it can't be sent again. */
   readonly isLost: boolean;
+  /** It was not sent, since others have decided otherwise. */
+  readonly isConflict: boolean;
   /** The server has accepted newer changes of all its parts, or of some: sending it again would undo them. */
   readonly isSuperseded: boolean;
   readonly isPartlySuperseded: boolean;
@@ -118,6 +120,7 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
     ...dependencyOf(call),
     ...(call.status !== undefined && { status: call.status }),
     isLost: call.isLost ?? false,
+    isConflict: call.isConflict ?? false,
     isSuperseded: call.isSuperseded,
     isPartlySuperseded: call.isPartlySuperseded,
     isOvertaken: call.isOvertaken ?? false,

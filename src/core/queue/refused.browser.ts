@@ -138,6 +138,20 @@ test('what a server in order refuses for half a minute is set aside, and the res
   expect(await getUnseenRefusals()).toEqual([]);
 });
 
+test('all changes of a deleted record share the half minute, so that others go on after that', async () => {
+  toWrite = (comment) => (comment === 'good' ? YES : NO);
+  const ofDeleted = ['1', '2', '3'].map((comment) => write({ comment }, { recordKey: 'wo_1' }));
+  await makeCall([...ofDeleted, write({ comment: 'good' }, { recordKey: 'wo_2' })]);
+  expect(await tryFor(30)).toBe(false);
+  expect(received.at(-1)).toBe('good');
+  expect(await getRefusedCalls()).toHaveLength(3);
+
+  // A later no begins a half minute of its own.
+  now += 60_000;
+  await makeCall(write({ comment: '4' }, { recordKey: 'wo_1' }));
+  expect(await tryFor(0)).toBe(true);
+});
+
 test('a refused call can be sent once more, under its number, or deleted with its photo', async () => {
   toWrite = () => NO;
   const photo = await device.files.write(new File(['.'], 'photo'));

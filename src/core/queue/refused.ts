@@ -27,6 +27,8 @@ export interface Refusal {
   readonly status?: number;
   /** This device has lost the call or its photo, so it can't be sent again. */
   readonly isLost?: boolean;
+  /** It was not sent, since others have decided otherwise; `reply` says what. */
+  readonly isConflict?: boolean;
   /** The user has seen it, or needn't. */
   readonly isTold?: boolean;
   /** A message to tenants who have got a later one since. */
@@ -100,7 +102,7 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
     for (const number of numbers) {
       const row = await refused.get(number);
       if (!row) continue;
-      await calls.put(row.call, number);
+      await calls.put({ ...row.call, ...(row.isConflict && { ignoresConflicts: true }) }, number);
       await refused.delete(number);
       if (!row.owns) continue;
       // The server doesn't have this record, so no read that is under way may replace it: the record is marked

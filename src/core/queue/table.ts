@@ -34,6 +34,8 @@ export interface QueuedCall {
   readonly keepsOrder: boolean;
   /** A photo that took long: it is sent last. */
   readonly isLate: boolean;
+  /** Its author has sent it again, knowing what others have decided since. */
+  readonly ignoresConflicts: boolean;
 }
 
 /** Refused calls that a full disk has no room to move: they are still in the table, but no longer wait. */
@@ -295,7 +297,7 @@ async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | 
 }
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
-  const { call, subject = '', after: dependencies = [] } = row;
+  const { call, subject = '', after: dependencies = [], ignoresConflicts = false } = row;
   const text = await device.vault.unseal(call);
   const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
   const outline = write ?? outlineOf(row);
@@ -307,6 +309,7 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
     dependencies,
     keepsOrder: isInOrder(row),
     isLate: isLate(number, row),
+    ignoresConflicts,
   };
 }
 

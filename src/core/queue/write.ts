@@ -85,6 +85,11 @@ interface Options {
   readonly base?: Parameters;
   /** These values after the change; absent for a call that must not be sent again after a lost update. */
   readonly target?: Parameters;
+  /**
+   * What is sent instead if it conflicts with what others have decided since. A call with 'drop' is deleted
+   * then; without either, its author decides again.
+   */
+  readonly onConflict?: Parameters | 'drop';
 }
 
 export interface QueuedWrite extends Omit<Options, 'module_name' | 'touches' | 'dependsOn'> {

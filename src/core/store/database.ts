@@ -40,6 +40,8 @@ export interface Call {
   readonly call: Sealed;
   /** A photo that takes long, or fails while other calls are accepted: it is sent last. */
   readonly isLate?: true;
+  /** Its author has sent it again, knowing what others have decided since. */
+  readonly ignoresConflicts?: true;
   /** How often the server has rejected it. */
   readonly noes?: Tries;
   /** How often it failed or timed out while the server accepted other requests. */
@@ -85,6 +87,8 @@ export interface Tables extends DBSchema {
       readonly status?: number;
       /** It can't be sent again: the device has lost the call or its photo. */
       readonly isLost?: boolean;
+      /** It was not sent: the reply says what others have decided since. */
+      readonly isConflict?: boolean;
       /** Whether the user has seen the refusal. */
       readonly isTold: boolean;
       /** The parts of the record that newer accepted calls have overwritten. */

@@ -75,6 +75,8 @@ export function asCompletion({ write, alongside }: Saved): Saved {
       parameters: { ...parameters, fsbmt: 'submitAnswersComplete' },
       touches: [CLOSE, touches].flat(),
       dependsOn: ['answer', 'photo', 'labor', 'material'],
+      // Its answers have arrived with a call of their own.
+      onConflict: 'drop',
       change: (stored, at) => ({ ...change!(stored, at), status: 'Pending Completion' }),
       pending: STRINGS.INSP_COMPLETION_PENDING,
     },

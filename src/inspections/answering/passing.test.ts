@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { Answers } from '../../forms/question.ts';
 import { decodeQuestion } from '../question.ts';
 import { askedOf } from './asked.ts';
-import { passesAmong, rebaser } from './passing.ts';
+import { passesAmong } from './passing.ts';
+import { rebaser } from './rebaser.ts';
 
 const QUESTION = {
   inputId: 'q_5',

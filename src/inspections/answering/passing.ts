@@ -2,16 +2,12 @@
  * Answers questions with Pass, all at once. Where colleagues have answered before the call is sent, their
  * answers win.
  */
-import { CONST } from '../../core/constants.ts';
-import type { Rebaser } from '../../core/queue/sending/rebase.ts';
-import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
+import type { Parameters } from '../../core/requests/builders.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { list, record } from '../../core/text/decode.ts';
 import { nameOfOption } from '../../forms/custom-questions.ts';
 import { answersTo, answerTo, isEmpty, openedBy, type Answers } from '../../forms/question.ts';
-import { referenceParameters, serviceRequest } from '../../records/reference.ts';
 import type { Inspection } from '../inspection.ts';
-import { decodeQuestion, type InspectionQuestion } from '../question.ts';
+import type { InspectionQuestion } from '../question.ts';
 import { askedOf, choicesOf, type Asked } from './asked.ts';
 import { saveAnswers, type Answered, type Saved } from './changes.ts';
 
@@ -55,7 +51,10 @@ export function pass(inspection: Inspection, passed: readonly Answered[]): Saved
 }
 
 /** The parameters without those of questions that have an answer already. */
-function unanswered(questions: readonly InspectionQuestion[], parameters: Parameters): Parameters {
+export function unanswered(
+  questions: readonly InspectionQuestion[],
+  parameters: Parameters,
+): Parameters {
   const answered = questions.filter((question) => !isEmpty(askedOf(question).shown.answer));
   const names = answered.flatMap((question) => [
     question.inputId,
@@ -63,22 +62,3 @@ function unanswered(questions: readonly InspectionQuestion[], parameters: Parame
   ]);
   return Object.fromEntries(Object.entries(parameters).filter(([name]) => !names.includes(name)));
 }
-
-/** Reads the server's present answers; in a dynamic inspection those of the section `qsid`. */
-export const rebaser: Rebaser = {
-  request: (id, { qsid }) => ({
-    ...getReadReq({
-      qorBT: 'OB',
-      json: 'T',
-      subTT: qsid ? 'GetSectionQuestions' : 'InspectionsList',
-      ...referenceParameters(serviceRequest(id)),
-      ...(qsid && { qsid }),
-    }),
-    timeout: CONST.HALF_MINUTE,
-  }),
-  parametersFrom({ data, sectionQuestions }, _, parameters) {
-    const [inspection] = list(data, record);
-    const questions = sectionQuestions ?? inspection?.['bodyQuestions'];
-    return questions ? unanswered(list(questions, decodeQuestion), parameters) : undefined;
-  },
-};

@@ -52,6 +52,9 @@ export const WAITING: Badge = { label: 'Waiting to be sent', icon: 'wait', tone:
 /** Marks what the server has refused. */
 export const REFUSED: Badge = { label: 'Refused', icon: 'warning', tone: 'bad' };
 
+/** Marks what was not sent, since others have decided meanwhile. */
+export const NOT_SENT: Badge = { label: 'Not sent', icon: 'warning', tone: 'bad' };
+
 /** For a text that would be misread on two lines, such as a time. */
 export const unbroken = (text: string) => text.replaceAll(' ', '\u00a0');
 

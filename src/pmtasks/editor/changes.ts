@@ -74,6 +74,7 @@ export function closingOf(building: Building | undefined) {
     : ({ fsbmt: 'submitCommentandClose', status: 'Closed', verb: 'Close' } as const);
 }
 
+/** If others have closed the task meanwhile, the summary becomes a comment. */
 export function closeWork(
   building: Building | undefined,
   { text: workSummary, formValues }: Pick<WorkSummary, 'text' | 'formValues'>,
@@ -84,6 +85,7 @@ export function closeWork(
     touches: CLOSE,
     formValues,
     dependsOn: ['photo', 'steps', 'readings', 'labor', 'material'],
+    onConflict: workSummary.trim() ? addComment(workSummary).parameters : 'drop',
     change: (task) => ({ ...task, status, workSummary }),
   };
 }

@@ -20,9 +20,11 @@ interface Ids {
   readonly save: string;
 }
 
-export function addHours(hours: string, status: string) {
+/** Their call also carries the record's status, which others may change meanwhile. */
+export function addHours(hours: string, qorsrstatus: string) {
   return {
-    parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus: status },
+    parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus },
+    serverWins: { qorsrstatus },
     touches: addition('labor'),
     formValues: [[STRINGS.HOURS, hours]] as const,
   };

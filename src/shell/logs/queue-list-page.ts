@@ -70,7 +70,7 @@ function refusedList(calls: readonly RefusedCallInfo[], draw: Draw): TemplateRes
     await sendAgain(...ready.map(({ reqId }) => reqId));
     await draw();
   }
-  return html`<p>Not taken by the server</p>
+  return html`<p>Not on the server</p>
     ${
       ready.length > 1
         ? html`<button id="btnSendAllAgain" @click=${tap(sendReady)}>Send ${all} once more</button>`

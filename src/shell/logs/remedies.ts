@@ -15,7 +15,7 @@ import { countsTwice } from '../../core/queue/touched-parts.ts';
 import { agrees, agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
-import { sayChange, sayWhat } from '../../kit/say-change.ts';
+import { sayChange, sayReason, sayWhat } from '../../kit/say-change.ts';
 import { sayOthers } from '../refusals.ts';
 
 export const dependentsOf = <C extends QueueCallInfo>(
@@ -57,16 +57,19 @@ async function askToSend({ reqId }: RefusedCallInfo): Promise<void> {
 }
 
 /**
- * What to warn of before these calls are sent once more: a newer change would be overwritten, tenants would
- * get messages in the wrong order, or something would be counted twice. '' if there is nothing.
+ * What to warn of before these calls are sent once more: a newer change would be overwritten, others would be
+ * overruled, tenants would get messages in the wrong order, or something would be counted twice. '' if there is
+ * nothing.
  */
 export function warningFor(calls: readonly RefusedCallInfo[]): string {
   const doubled = new Set(calls.filter(({ write }) => countsTwice(write)).map(sayChange));
+  const decided = new Set(calls.filter(({ isConflict }) => isConflict).map(sayReason));
   return [
     calls.some(({ isSuperseded }) => isSuperseded)
       ? STRINGS.NEWER_TAKEN
       : calls.some(({ isPartlySuperseded }) => isPartlySuperseded) && STRINGS.NEWER_TAKEN_OF_SOME,
     calls.some(({ isOvertaken }) => isOvertaken) && STRINGS.LATER_MESSAGE_SENT,
+    decided.size > 0 && [...decided, STRINGS.OVERRULES].join('\n'),
     doubled.size > 0 && [...doubled, STRINGS.TWICE_IF_ENTERED_ANEW].join('\n'),
   ]
     .filter(Boolean)

@@ -116,7 +116,11 @@ const refusal = (call: RefusedCallInfo) =>
   html`<p class="fault">
     ${icon('warning')}
     <span>
-      ${call.isLost ? STRINGS.LOST_ENTER_AGAIN : html`${STRINGS.REFUSED} ${sayReason(call)}`}
+      ${
+        call.isLost
+          ? STRINGS.LOST_ENTER_AGAIN
+          : html`${call.isConflict ? STRINGS.DECIDED_SINCE : STRINGS.REFUSED} ${sayReason(call)}`
+      }
     </span>
   </p>`;
 

@@ -44,6 +44,7 @@ function withMet(
 export const acknowledge = ({ mustArrive }: Session): Write => ({
   parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
   touches: 'acknowledgement',
+  onConflict: 'drop',
   change: (order, at) => ({
     ...order,
     hasAcknowledged: true,
@@ -57,6 +58,7 @@ export const acknowledge = ({ mustArrive }: Session): Write => ({
 export const arrive = (): Write => ({
   parameters: { md: 'e', fsbmt: 'submitArrival' },
   touches: 'arrival',
+  onConflict: 'drop',
   change: (order, at) => ({
     ...order,
     hasArrived: true,
@@ -311,9 +313,11 @@ function changeCosts(change: (booked: JobCost) => JobCost): NonNullable<Write['c
     order.jobCostData ? { ...order, jobCostData: change(order.jobCostData) } : order;
 }
 
+/** If others have closed the order meanwhile, the summary becomes a comment. */
 export const closeWork = (
   closing: Closing,
   { text, isBillable, formValues }: Pick<WorkSummary, 'text' | 'isBillable' | 'formValues'>,
+  isInternal: boolean,
 ): Write => {
   const status = statusAfter(closing);
   const workSummary = text.trim();
@@ -330,6 +334,7 @@ export const closeWork = (
     formValues,
     // The type decides which of the others are required.
     dependsOn: ['photo', 'signature', 'form', 'questions', 'labor', 'material', 'type'],
+    onConflict: workSummary ? addComment({ comment: workSummary, isInternal }).parameters : 'drop',
     change: (order) => ({ ...order, status, workSummary }),
   };
 };

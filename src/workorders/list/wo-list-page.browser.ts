@@ -57,7 +57,7 @@ test('What is urgent or oldest is on top, wherever it stands in a long list', as
   await store(120);
   await transition('pageWOList', { list: 'mine' });
   await shows('Issue 120');
-  expect(titles()).toHaveLength(50);
+  await expect.poll(titles).toHaveLength(50);
   expect(message()).toContain('Top 50 shown here');
   await choose('ddSortByDate', 'Sort by Created Date (oldest)');
   expect(titles().slice(0, 2)).toEqual(['Issue 120', 'Issue 119']);

@@ -10,7 +10,7 @@ import { isCurrentSession, sessionLives } from '../access.ts';
 import { emitAccepted } from '../events.ts';
 import { withRefusedBase } from '../refused.ts';
 import type { QueuedCall, QueueView } from '../table.ts';
-import { prepareRebase } from './rebase.ts';
+import { prepareRebase, type Conflict } from './rebase.ts';
 import { checkGate, abortWhenHopeless } from './gate.ts';
 import { watchPhoto } from './slow-photo.ts';
 import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
@@ -21,9 +21,15 @@ export interface SendContext extends QueueView {
   readonly skipped: Map<number, RequestFailure>;
 }
 
+/**
+ * Why a call is never sent: this device has lost it, or its photo; it conflicts with what others have decided
+ * since; or it does, and is dropped, since its author needn't know.
+ */
+export type Ending = 'lost' | 'conflict' | 'dropped';
+
 export interface Answer {
-  /** `lost` if this device has lost the call or its photo: nothing was sent. */
-  readonly verdict: Verdict | 'lost';
+  readonly verdict: Verdict | Ending;
+  /** The server's words; for a conflict, what others have decided. */
   readonly reply: string;
   /** The reason if the call has to wait. */
   readonly failure: RequestFailure;
@@ -64,7 +70,7 @@ export async function attempt(
 }
 
 async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean): Promise<Answer> {
-  const { number } = call;
+  const { number, ignoresConflicts } = call;
   const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
@@ -75,13 +81,15 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   const hopeless = abortWhenHopeless(context.signal);
   const photo = photoOf(write) ? watchPhoto(context, call) : undefined;
   try {
-    const rebase = skipsRebase ? undefined : await prepareRebase(write);
+    const rebase = skipsRebase ? undefined : await prepareRebase(write, ignoresConflicts);
     const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
     if (serverRecord && serverRecord.verdict !== 'accepted')
       return { ...serverRecord, isNotSent: true };
     // Another user may have come in while it was read.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
-    const rebased = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : write;
+    const result = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : { write };
+    if ('conflict' in result) return inConflict(result.conflict);
+    const { write: rebased } = result;
     // Nothing is left to send.
     if (!rebased) return answered('');
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
@@ -102,7 +110,13 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   }
 }
 
-const answered = (reply: string, verdict: Verdict = 'accepted'): Answer => ({
+/** In the form of a refusal of the server, which earlier releases can show, too. */
+const inConflict = (conflict: 'drop' | Conflict): Answer =>
+  conflict === 'drop'
+    ? answered('', 'dropped')
+    : answered(JSON.stringify({ success: false, message: conflict.words }), 'conflict');
+
+const answered = (reply: string, verdict: Answer['verdict'] = 'accepted'): Answer => ({
   verdict,
   reply,
   failure: new RequestFailure('refused', CONST.STATUS_OK),

@@ -4,6 +4,7 @@
  *
  *     sent
  *     ├─ accepted ─────────────────────────▶ removed; the next call is sent
+ *     ├─ others have decided otherwise ────▶ not sent: refused, or dropped if its author needn't know
  *     ├─ a photo makes no progress ────────▶ skipped: it is sent last from now on, and backs off
  *     └─ any other answer, or none; a plain read then shows whether the server works
  *        ├─ it doesn't ────────────────────▶ all calls wait
@@ -21,11 +22,11 @@
 import { RequestFailure } from '../../requests/failure.ts';
 import { isAnswer } from '../../requests/verdict.ts';
 import { isServerWorking } from '../access.ts';
-import { attempt, type Answer, type SendContext } from './attempt.ts';
+import { attempt, type Answer, type Ending, type SendContext } from './attempt.ts';
 import { pickProbeCall } from './probe-call.ts';
 import { withDependents } from '../dependents.ts';
 import { emitQueueEvent, emitWriteEvent } from '../events.ts';
-import { countTry, isRetryLimitReached } from './failed-tries.ts';
+import { countTry, endRejection, isRetryLimitReached } from './failed-tries.ts';
 import { startBackoff, clearBackoff } from './photo-backoff.ts';
 import {
   allRefused,
@@ -59,10 +60,15 @@ export async function deliver(
 ): Promise<QueuedCall | undefined> {
   const refused = await findRefusedDependency(context, call);
   if (refused) {
-    const { reply = '', status } = refused;
+    const { reply = '', status, isConflict = false } = refused;
     // The user has seen that the record was refused. That it isn't closed either is worth a word of its own.
     const isTold = !closesRecord(call.write);
-    return refuse(context, call, { reply, ...(status !== undefined && { status }), isTold });
+    return refuse(context, call, {
+      reply,
+      ...(status !== undefined && { status }),
+      isConflict,
+      isTold,
+    });
   }
   return settle(context, call, await attempt(context, call));
 }
@@ -80,6 +86,7 @@ async function removeAccepted(
   const { owner } = context;
   const { removed, next, isDrained, hasRefused } = await dequeue(context, call.number);
   acceptedCount += 1;
+  endRejection(call.outline);
   if (hasRefused) await markSuperseded(owner, call);
   if (removed) emitWriteEvent('sent', call);
   if (removed && isDrained) emitQueueEvent({ type: 'drained' });
@@ -92,7 +99,10 @@ async function judgeFailure(
   { verdict, reply, failure, isNotSent }: Answer,
   areOthersAnswered: boolean,
 ): Promise<QueuedCall | undefined> {
-  if (verdict === 'lost') return refuse(context, call, { isLost: true });
+  if (isEnding(verdict)) {
+    await end(context.owner, call, verdict, reply);
+    return nextCall(context);
+  }
   if (!isNotSent) last = { number: call.number, reply };
   const isPhoto = photoOf(call.write) !== undefined;
   if (isPhoto && failure.reason === 'timeout') return skip(context, call, failure);
@@ -103,11 +113,11 @@ async function judgeFailure(
   if (sendsPicture(call.write) && verdict === 'no network') return skip(context, call, failure);
 
   const isRejected = verdict === 'rejected';
-  const tries = await countTry(call.number, isNotSent ? 'reads' : isRejected ? 'noes' : 'troubles');
+  const tries = await countTry(call, isNotSent ? 'reads' : isRejected ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.
   if (!tries) return nextCall(context);
   // The session may have ended; it is renewed by now.
-  if (tries.count === 1 && (isRejected || verdict === 'dead session')) return call;
+  if (tries.isFirst && (isRejected || verdict === 'dead session')) return call;
   if (!isRetryLimitReached(tries)) {
     if (isPhoto) return skip(context, call, failure);
     throw failure;
@@ -163,11 +173,15 @@ async function sendProbe(
 ): Promise<'answered' | 'overtook' | undefined> {
   const other = await pickProbeCall(context, call);
   if (!other) return undefined;
-  const { verdict, isNotSent, failure } = await attempt(context, other);
-  const isTooLargeForNetwork = verdict === 'no network' && sendsPicture(other.write);
-  if (verdict === 'lost') await refuse(context, other, { isLost: true });
-  if (isTooLargeForNetwork) await skip(context, other, failure);
-  if (verdict === 'lost' || isTooLargeForNetwork) return sendProbe(context, call);
+  const { verdict, reply, isNotSent, failure } = await attempt(context, other);
+  if (isEnding(verdict)) {
+    await end(context.owner, other, verdict, reply);
+    return sendProbe(context, call);
+  }
+  if (verdict === 'no network' && sendsPicture(other.write)) {
+    await skip(context, other, failure);
+    return sendProbe(context, call);
+  }
   if (verdict === 'accepted') {
     await removeAccepted(context, other);
     if (call.keepsOrder && other.keepsOrder) return 'overtook';
@@ -188,6 +202,17 @@ async function findRefusedDependency(
       (dependencies.includes(number) && !isSuperseded) ||
       needed.includes(createdPlaceholder(outline) ?? ''),
   );
+}
+
+const isEnding = (verdict: Answer['verdict']): verdict is Ending =>
+  ['lost', 'conflict', 'dropped'].includes(verdict);
+
+/** Takes a call out of the queue that is never sent. */
+async function end(owner: string, call: QueuedCall, ending: Ending, reply: string): Promise<void> {
+  if (ending === 'lost') return refuseWithDependents(owner, call, { isLost: true });
+  if (ending === 'conflict') return refuseWithDependents(owner, call, { reply, isConflict: true });
+  await deleteCalls([call]);
+  await emitIfDrained(owner);
 }
 
 async function refuse(
@@ -216,5 +241,9 @@ export async function refuseWithDependents(
     acceptedBefore.delete(number);
     clearBackoff(number);
   }
+  await emitIfDrained(owner);
+}
+
+async function emitIfDrained(owner: string): Promise<void> {
   if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
 }

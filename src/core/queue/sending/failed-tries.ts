@@ -1,10 +1,13 @@
 /**
  * Counts failed tries of a call while the server works. Three are the limit, spread over at least half a
- * minute; after an hour they are forgotten.
+ * minute; after an hour they are forgotten. Calls about the same record share that half minute: if the server
+ * has lost the record, it rejects them all.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
 import { transact, type Tries } from '../../store/database.ts';
+import type { QueuedCall } from '../table.ts';
+import type { Outline } from '../write.ts';
 import { tryStore } from '../../store/try-store.ts';
 
 const MAX_TRIES = 3;
@@ -21,26 +24,51 @@ export function nextRetryAt(): number {
 /** Counts that a full disk couldn't store, by call and kind of failure. */
 const triesInMemory = new Map<string, Tries>();
 
+/** The record whose changes the server rejects: since when, and when it did so last. */
+let rejected = { recordKey: '', since: 0, last: 0 };
+
+/** Call this when a change was accepted. */
+export function endRejection({ recordKey }: Outline): void {
+  if (recordKey === rejected.recordKey) rejected = { recordKey: '', since: 0, last: 0 };
+}
+
+/** The session has been checked by now, so one more try is enough for a record whose changes are rejected. */
+function firstTry(recordKey: string | undefined, kind: Failure): Tries {
+  const isRejected =
+    kind === 'noes' && recordKey === rejected.recordKey && isRecent(rejected.last, MIN_DURATION);
+  return isRejected
+    ? { count: MAX_TRIES - 1, since: rejected.since }
+    : { count: 1, since: Date.now() };
+}
+
+/** The server has rejected the call, has failed at it, or couldn't give the record for its rebase. */
+type Failure = 'noes' | 'troubles' | 'reads';
+
+interface Counted extends Tries {
+  readonly isFirst: boolean;
+}
+
 /** Counts a failed try. Undefined if the call is gone. */
 export async function countTry(
-  number: number,
-  kind: 'noes' | 'troubles' | 'reads',
-): Promise<Tries | undefined> {
+  { number, outline: { recordKey } }: Pick<QueuedCall, 'number' | 'outline'>,
+  kind: Failure,
+): Promise<Counted | undefined> {
   const name = `${number} ${kind}`;
-  let tries: Tries | undefined;
+  let tries: Counted | undefined;
   const keeping = transact(['calls'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const call = await calls.get(number);
     if (!call) return;
     const before = triesInMemory.get(name) ?? call[kind];
-    tries =
-      before && isRecent(before.since, FORGOTTEN_AFTER)
-        ? { ...before, count: before.count + 1 }
-        : { count: 1, since: Date.now() };
-    await calls.put({ ...call, [kind]: tries }, number);
+    const isFirst = !before || !isRecent(before.since, FORGOTTEN_AFTER);
+    const counted = isFirst ? firstTry(recordKey, kind) : { ...before, count: before.count + 1 };
+    tries = { ...counted, isFirst };
+    await calls.put({ ...call, [kind]: counted }, number);
   });
   if (await tryStore(keeping)) triesInMemory.delete(name);
   else if (tries) triesInMemory.set(name, tries);
+  if (tries && recordKey && kind === 'noes')
+    rejected = { recordKey, since: tries.since, last: Date.now() };
   due = tries && !isRetryLimitReached(tries) ? nextAfter(tries) : 0;
   return tries;
 }

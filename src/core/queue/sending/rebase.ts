@@ -25,9 +25,26 @@ export interface Rebaser {
   readonly compareOnly?: readonly string[];
   /** Whether the server's record is closed: lost updates of it are not repaired. */
   readonly isClosed?: (reply: Fields, id: string) => boolean;
+  /** What others have decided since, if the user's own decision no longer holds. */
+  readonly conflict?: (reply: Fields, id: string, write: QueuedWrite) => Conflict | undefined;
   /** Called with the server's record before the call is sent, for what follows from it elsewhere. */
   readonly onServerRecord?: (reply: Fields, base: Parameters, own: Parameters) => Promise<void>;
 }
+
+/** Others have decided about a record while the user's decision waited. */
+export interface Conflict {
+  /** Who has the record by now, or that it was closed. */
+  readonly words: string;
+  /** They have decided the same, or an earlier answer was lost: nothing is left to send. */
+  readonly isSettled?: boolean;
+}
+
+/** What becomes of a call once the server's record is known. */
+type Rebased =
+  /** Undefined if nothing is left to send. */
+  | { readonly write: QueuedWrite | undefined }
+  /** It isn't sent. */
+  | { readonly conflict: 'drop' | Conflict };
 
 const kinds = new Map<string, () => Promise<Rebaser>>();
 
@@ -46,16 +63,22 @@ interface RebaseRequest {
   readonly request: RequestProps;
   /** The reply, if the same was read a moment ago. */
   readonly known?: { readonly verdict: 'accepted'; readonly reply: string };
-  /** The rebased call; unchanged if the server has no such record, undefined if nothing is left to send. */
-  readonly complete: (reply: string) => Promise<QueuedWrite | undefined>;
+  /** Leaves the call unchanged if the server has no such record. */
+  readonly complete: (reply: string) => Promise<Rebased>;
 }
 
 /** One reply serves all calls of one tap that read the same, such as those for the days of a week. */
 let last = { tap: 0, address: '', recordKey: '', at: 0, reply: '' };
 
-/** Undefined for a call that sends only what the user has changed. */
-export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest | undefined> {
-  const { base, target, recordKey = '', parameters } = write;
+/**
+ * Undefined for a call that sends only what the user has changed. With `ignoresConflicts`, its author has
+ * decided once more since.
+ */
+export async function prepareRebase(
+  write: QueuedWrite,
+  ignoresConflicts = false,
+): Promise<RebaseRequest | undefined> {
+  const { base, target, recordKey = '', parameters, onConflict } = write;
   const [kind = '', user = '', id = ''] = recordKey.split('_');
   const load = base && kinds.get(kind);
   if (!load) return undefined;
@@ -85,17 +108,27 @@ export async function prepareRebase(write: QueuedWrite): Promise<RebaseRequest |
         await onServerRecord?.(fields, base, parameters);
       }
       const server = parametersFrom(fields, id, parameters);
-      if (!server) return write;
+      if (!server) return { write };
+      const conflict = rebaser.conflict?.(fields, id, write);
+      if (conflict?.isSettled) return { write: undefined };
+      if (conflict && onConflict === 'drop') return { conflict: 'drop' };
+      if (conflict && typeof onConflict === 'object') {
+        const present = parametersFrom(fields, id, onConflict) ?? {};
+        const instead = { ...onConflict, ...withoutCompareOnly(present, rebaser) };
+        return { write: { ...write, parameters: instead } };
+      }
+      if (conflict && !ignoresConflicts) return { conflict };
       const merged = merge(server, base, parameters);
+      if (!merged) return { write: undefined };
       const mergedTarget = target && merge(server, base, target);
-      return (
-        merged && {
+      return {
+        write: {
           ...write,
           parameters: withoutCompareOnly(merged, rebaser),
           base: server,
           ...(mergedTarget && { target: mergedTarget }),
-        }
-      );
+        },
+      };
     },
   };
 }

@@ -13,6 +13,7 @@ import { discardDraft, typedIn } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
+import { keepInternalOf } from '../../../records/comments/comment-rules.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor, hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
@@ -112,7 +113,7 @@ export function summaryPageOf(
       const writes: Write<WorkOrder>[] = [
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
         ...answers,
-        closeWork(closing, summary),
+        closeWork(closing, summary, keepInternalOf(building).default),
         // Hours are sent with the new status, so they depend on the closing.
         ...(summary.labor || (hours === undefined && !summary.hours)
           ? []

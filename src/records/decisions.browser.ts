@@ -1,0 +1,210 @@
+/** Decisions made without a network, after others have decided about the same record. */
+import { beforeAll, expect, test } from 'vitest';
+import { getRefusedCalls, hasCalls, hasCallsInstant, sendAgain } from '../core/queue/queue.ts';
+import { registerRebaser } from '../core/queue/sending/rebase.ts';
+import type { Session } from '../core/session/session.ts';
+import { messageOf } from '../core/requests/reply.ts';
+import { extend, delinkTask, restore } from '../impairments/editor/changes.ts';
+import { decodeImpairment } from '../impairments/impairment.ts';
+import { rebaser as ofImpairments } from '../impairments/loaders.ts';
+import { impairments } from '../impairments/repository.ts';
+import { asCompletion, saveAnswers } from '../inspections/answering/changes.ts';
+import { rebaser as ofInspections } from '../inspections/answering/rebaser.ts';
+import { decodeInspection } from '../inspections/inspection.ts';
+import { inspections } from '../inspections/repository.ts';
+import { closeWork as closeTask, reassign as reassignTask } from '../pmtasks/editor/changes.ts';
+import { rebaser as ofTasks } from '../pmtasks/loaders.ts';
+import { decodePMTask } from '../pmtasks/pm-task.ts';
+import { pmTasks } from '../pmtasks/repository.ts';
+import { startClient, type Asked } from '../testing/client.ts';
+import {
+  acknowledge,
+  arrive,
+  closeWork,
+  putOnHold,
+  reassign,
+  resolveHold,
+} from '../workorders/editor/changes.ts';
+import { rebaser as ofOrders } from '../workorders/loaders.ts';
+import { workOrders } from '../workorders/repository.ts';
+import { decodeWorkOrder } from '../workorders/work-order.ts';
+import { addHours } from './labor/hours.ts';
+import { SILENTLY } from './reassign/assignment.ts';
+import { save, type Write } from './save.ts';
+
+beforeAll(() => {
+  registerRebaser('wo', async () => ofOrders);
+  registerRebaser('pm', async () => ofTasks);
+  registerRebaser('impairment', async () => ofImpairments);
+  registerRebaser('insp', async () => ofInspections);
+});
+
+const MINE = { id: '7', name: 'Ann' };
+const session = { username: 'Ann', lprty: '7', mustAcknowledge: true } as Session;
+const to = (assignee: { id: string; name: string }) => ({
+  assignee,
+  channels: SILENTLY,
+  comment: 'Please',
+  isInternal: false,
+});
+const hold = { comment: 'Waits for a part', isInternal: false };
+const summary = { text: 'New seal', isBillable: false, formValues: [] };
+const closed = { status: 'Closed', workSummary: 'By the office' };
+const cancelled = { status: 'Cancelled' };
+const bosTask = { assignToSelected: 9, assignedToId: 9, assignedTo: 'Bo' };
+
+/** A change of each kind of record, as the user saves it. */
+const known = { serviceRequestId: 17, buildingId: 40, site: 40, status: 'Open' };
+const mine = { ...known, assignToSelected: 7, assignedToId: 7, assignedTo: 'Ann' };
+const order = (...writes: Write<ReturnType<typeof decodeWorkOrder>>[]) =>
+  save(workOrders, decodeWorkOrder(mine), writes);
+const unassigned = (...writes: Write<ReturnType<typeof decodeWorkOrder>>[]) =>
+  save(workOrders, decodeWorkOrder(known), writes);
+const task = (...writes: Write<ReturnType<typeof decodePMTask>>[]) =>
+  save(pmTasks, decodePMTask(mine), writes);
+const linked = { ...known, linkedTaskId: 5, linkedTaskName: 'Test' };
+const impairment = (write: Write<ReturnType<typeof decodeImpairment>>) =>
+  save(impairments, decodeImpairment(linked), write);
+const inspection = decodeInspection(known);
+const complete = () =>
+  save(inspections, inspection, asCompletion(saveAnswers(inspection, [])).write);
+
+interface Outcome {
+  /** What the server is told, by parameter. */
+  readonly sent?: readonly object[];
+  /** What the author reads. */
+  readonly told?: string;
+}
+
+const nothing: Outcome = {};
+
+test.each<[string, () => Promise<void>, object, Outcome]>([
+  [
+    'an order is taken that a colleague has by now',
+    () => unassigned(...reassign(to(MINE), session)),
+    bosTask,
+    { told: 'Bo has it now.' },
+  ],
+  [
+    'an order is handed on that was closed',
+    () => order(...reassign(to({ id: '8', name: 'Cy' }), session)),
+    closed,
+    { told: 'It is closed already.' },
+  ],
+  [
+    'an order is taken that the office has given to the user',
+    () => unassigned(...reassign(to(MINE), session)),
+    mine,
+    { sent: [{ fsbmt: 'submitReassignTask' }, { fsbmt: 'acknowledgeTask' }] },
+  ],
+  [
+    'an order is acknowledged that a colleague has by now',
+    () => order(acknowledge(session)),
+    bosTask,
+    nothing,
+  ],
+  [
+    'the user arrives for an order that a colleague has by now',
+    () => order(arrive()),
+    bosTask,
+    nothing,
+  ],
+  [
+    'a cancelled order is put on hold',
+    () => order(putOnHold(hold, false)),
+    cancelled,
+    { told: 'It is cancelled already.' },
+  ],
+  [
+    'the hold of a completed order ends',
+    () => order(resolveHold()),
+    { status: 'Completed' },
+    { told: 'It is completed already.' },
+  ],
+  [
+    'a closed order is closed',
+    () => order(closeWork('closeTask', summary, true), addHours('2', 'Closed')),
+    closed,
+    {
+      sent: [
+        { fsbmt: 'submitComment', comment: 'New seal', commentPMO: 'true', qorsrstatus: 'Closed' },
+        { fsbmt: 'submitHours', thrs: '2', qorsrstatus: 'Closed' },
+      ],
+    },
+  ],
+  [
+    'a closing has arrived whose answer was lost',
+    () => order(closeWork('closeTask', summary, true)),
+    { status: 'Closed', workSummary: 'New seal ' },
+    nothing,
+  ],
+  [
+    'a cancelled order is completed without a word',
+    () => order(closeWork('submitCommentandComplete', { ...summary, text: ' ' }, true)),
+    cancelled,
+    nothing,
+  ],
+  [
+    'a completed order is closed',
+    () => order(closeWork('closeTask', summary, true)),
+    { status: 'Completed', workSummary: 'Dry again' },
+    { sent: [{ fsbmt: 'closeTask', qorsrstatus: 'Closed', workSummary: 'Dry again\nNew seal' }] },
+  ],
+  [
+    'a PM task is handed on that a colleague has by now',
+    () => task(reassignTask(to({ id: '8', name: 'Cy' }))),
+    bosTask,
+    { told: 'Bo has it now.' },
+  ],
+  [
+    'a cancelled PM task is closed',
+    () => task(closeTask(undefined, summary)),
+    cancelled,
+    { sent: [{ fsbmt: 'submitComment', comment: 'New seal', qorsrstatus: 'Cancelled' }] },
+  ],
+  ['a cancelled inspection is completed', complete, cancelled, nothing],
+  [
+    'an impairment is extended that was restored',
+    () => impairment(extend(60, Date.now())),
+    { status: 'Restored' },
+    { told: 'It is restored already.' },
+  ],
+  ['a restored impairment is restored', () => impairment(restore), { status: 'Restored' }, nothing],
+  [
+    'a task is removed from an impairment that has another one by now',
+    () => impairment(delinkTask(decodeImpairment(linked))),
+    { linkedTaskId: 6, linkedTaskName: 'Refill' },
+    { told: 'The task #6 Refill is linked now.' },
+  ],
+  [
+    'a task is removed that the office has removed',
+    () => impairment(delinkTask(decodeImpairment(linked))),
+    { linkedTaskId: 0, linkedTaskName: '' },
+    nothing,
+  ],
+])('if %s, nobody is overruled', async (_, decide, since, { sent = [], told }) => {
+  const asked: Asked[] = [];
+  await startClient({
+    session: { partyId: 7 },
+    server(now) {
+      if (now['fsbmt']) asked.push(now);
+      const data = [{ ...linked, ...mine, ...since }];
+      return { data, impairmentData: data };
+    },
+  });
+  await decide();
+  expect(await hasCalls()).toBe(false);
+  expect(asked).toMatchObject(sent);
+  expect(asked).toHaveLength(sent.length);
+  const refused = await getRefusedCalls();
+  expect(refused.map(({ serverResponse = '' }) => messageOf(serverResponse))[0]).toBe(told);
+  if (!told) return;
+
+  // Its author decides once more, knowing that.
+  expect(refused[0]).toMatchObject({ isConflict: true });
+  await sendAgain(refused[0]!.reqId);
+  await hasCalls();
+  expect(asked.length).toBeGreaterThan(0);
+  expect(await hasCallsInstant()).toBe(false);
+  expect(await getRefusedCalls()).toEqual([]);
+});

@@ -1,0 +1,66 @@
+/**
+ * Decisions about a task: to hold it, to assign it, to close it. While one waits on a phone, others may decide,
+ * too. So each decision names what it was based on, and is compared with the server's record before it is sent:
+ * a task that others have closed stays closed, and is not taken from whoever has it by then.
+ */
+import type { Merge } from '../core/queue/sending/merge.ts';
+import type { Conflict } from '../core/queue/sending/rebase.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
+import type { Parameters } from '../core/requests/builders.ts';
+import { getPMO } from '../core/session/session.ts';
+import type { Named } from '../core/text/decode.ts';
+import { LONGEST_SUMMARY } from './summary/summary-rules.ts';
+
+interface Decided {
+  readonly isOpen: boolean;
+  readonly status: string;
+  readonly assignee: Named;
+  readonly workSummary: string;
+}
+
+/** What decisions are based on: parameters that are only compared. */
+export const BASIS = ['isOpen', 'assignee'] as const;
+
+/** Decisions that would overrule others if they were made again after a lost update. */
+const NOT_REPEATED: readonly unknown[] = [
+  'acknowledgeTask',
+  'submitArrival',
+  'submitReassignTask',
+  'submitStartHold',
+  'submitEndHold',
+  'closeTask',
+  'submitCommentandClose',
+  'submitCommentandComplete',
+];
+export const isDecision = ({ fsbmt }: Parameters) => NOT_REPEATED.includes(fsbmt);
+
+export function conflictWith(
+  { isOpen, status, assignee, workSummary }: Decided,
+  { base = {}, parameters }: Pick<QueuedWrite, 'base' | 'parameters'>,
+): Conflict | undefined {
+  const { qorsrstatus: wanted, prm_assign_to: to } = parameters;
+  const mayStillClose = wanted === 'Closed' && status === 'Completed';
+  if (base['isOpen'] && !isOpen && !mayStillClose) {
+    const isSettled = summaryIn(parameters) === summaryIn({ workSummary });
+    return { words: `It is ${status.toLowerCase()} already.`, isSettled };
+  }
+  // Whoever acknowledges a task has it themselves.
+  const expected = [base['assignee'], to ?? getPMO().lprty].map(String);
+  const isHandedOn = 'assignee' in base && !expected.includes(assignee.id);
+  return isHandedOn ? { words: `${assignee.name.trim() || 'Nobody'} has it now.` } : undefined;
+}
+
+const summaryIn = ({ workSummary }: Parameters) => workSummary && String(workSummary).trim();
+
+/** If others have completed a task that the user closes, it keeps both summaries. */
+export const keepingSummaries =
+  (merge: Merge): Merge =>
+  (server, base, own) => {
+    const merged = merge(server, base, own);
+    const [before, theirs, ours] = [base, server, own].map(summaryIn);
+    const both = `${theirs}\n${ours}`;
+    const areTwo = theirs && ours && new Set([before, theirs, ours]).size === 3;
+    return merged && areTwo && both.length <= LONGEST_SUMMARY
+      ? { ...merged, workSummary: both }
+      : merged;
+  };
