@@ -69,12 +69,12 @@ export const inspections = createRecordCache({
   displayName: ({ inspectionTitle }) => inspectionTitle,
   inherit: withClientKeys,
   fullParameters: {
-    submitAnswersComplete: (inspection: Inspection) => ({ isOpen: isOpen(inspection) }),
+    submitAnswersComplete: ({ status }: Inspection) => ({ status }),
   },
-  compareOnly: ['isOpen'],
+  compareOnly: ['status'],
   mustNotRepeat: () => true,
   conflict: (inspection, { base }) =>
-    base?.['isOpen'] && !isOpen(inspection) ? { words: sayClosed(inspection) } : undefined,
+    base && 'status' in base && !isOpen(inspection) ? { words: sayClosed(inspection) } : undefined,
 });
 
 /** The questions of dynamic inspections, stored by the ids of the inspection and the section. */

@@ -3,7 +3,7 @@ import { mergeChanges } from '../core/queue/sending/merge.ts';
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
 import { tickKeys } from './editor/work/ticks.ts';
-import { isOpen, type PMTask } from './pm-task.ts';
+import type { PMTask } from './pm-task.ts';
 
 /** The server identifies steps by their number. Steps without a tick are left out. */
 export function stepParameters({ steps }: Pick<PMTask, 'steps'>): Parameters {
@@ -43,12 +43,12 @@ function renumberSteps(own: Parameters, base: Parameters, server: Parameters): P
 
 const statusOf = ({ status }: PMTask) => ({ qorsrstatus: status });
 
-const closed = (task: PMTask) => ({ isOpen: isOpen(task), workSummary: task.workSummary });
+const closed = ({ status, workSummary }: PMTask) => ({ status, workSummary });
 
 export const FULL_PARAMETERS: FullParameters<PMTask> = {
   submitComment: statusOf,
   submitHours: statusOf,
-  submitReassignTask: (task) => ({ isOpen: isOpen(task), assignee: task.assignedToId }),
+  submitReassignTask: ({ status, assignedToId }) => ({ status, assignee: assignedToId }),
   submitCommentandClose: closed,
   submitCommentandComplete: closed,
   submitSaveSteps: (task) => ({ ...stepParameters(task), texts: tickKeys(task.steps) }),

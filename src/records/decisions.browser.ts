@@ -49,6 +49,7 @@ const to = (assignee: { id: string; name: string }) => ({
 });
 const hold = { comment: 'Waits for a part', isInternal: false };
 const summary = { text: 'New seal', isBillable: false, formValues: [] };
+const closing = closeWork('closeTask', summary, true);
 const closed = { status: 'Closed', workSummary: 'By the office' };
 const cancelled = { status: 'Cancelled' };
 const bosTask = { assignToSelected: 9, assignedToId: 9, assignedTo: 'Bo' };
@@ -123,7 +124,7 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   ],
   [
     'a closed order is closed',
-    () => order(closeWork('closeTask', summary, true), addHours('2', 'Closed')),
+    () => order(closing, addHours('2', 'Closed')),
     closed,
     {
       sent: [
@@ -134,7 +135,7 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   ],
   [
     'a closing has arrived whose answer was lost',
-    () => order(closeWork('closeTask', summary, true)),
+    () => order(closing),
     { status: 'Closed', workSummary: 'New seal ' },
     nothing,
   ],
@@ -145,8 +146,14 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     nothing,
   ],
   [
+    'an order is closed that the user has completed, and the office has cancelled',
+    () => save(workOrders, decodeWorkOrder({ ...mine, status: 'Completed' }), closing),
+    cancelled,
+    { sent: [{ fsbmt: 'submitComment', qorsrstatus: 'Cancelled' }] },
+  ],
+  [
     'a completed order is closed',
-    () => order(closeWork('closeTask', summary, true)),
+    () => order(closing),
     { status: 'Completed', workSummary: 'Dry again' },
     { sent: [{ fsbmt: 'closeTask', qorsrstatus: 'Closed', workSummary: 'Dry again\nNew seal' }] },
   ],

@@ -19,7 +19,7 @@ interface Decided {
 }
 
 /** What decisions are based on: parameters that are only compared. */
-export const BASIS = ['isOpen', 'assignee'] as const;
+export const BASIS = ['status', 'assignee'] as const;
 
 /** Decisions that would overrule others if they were made again after a lost update. */
 const NOT_REPEATED: readonly unknown[] = [
@@ -39,8 +39,9 @@ export function conflictWith(
   { base = {}, parameters }: Pick<QueuedWrite, 'base' | 'parameters'>,
 ): Conflict | undefined {
   const { qorsrstatus: wanted, prm_assign_to: to } = parameters;
+  const isClosedSince = 'status' in base && !isOpen && status !== base['status'];
   const mayStillClose = wanted === 'Closed' && status === 'Completed';
-  if (base['isOpen'] && !isOpen && !mayStillClose) {
+  if (isClosedSince && !mayStillClose) {
     const isSettled = summaryIn(parameters) === summaryIn({ workSummary });
     return { words: `It is ${status.toLowerCase()} already.`, isSettled };
   }

@@ -6,23 +6,23 @@ import { costParameters } from '../records/costs/job-cost.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
 import { isDecision } from '../records/decisions.ts';
-import { isOpen, type WorkOrder } from './work-order.ts';
+import type { WorkOrder } from './work-order.ts';
 
 const statusOf = ({ status }: WorkOrder) => ({ qorsrstatus: status });
 const assigneeIn = ({ assignToSelected }: WorkOrder) => ({ assignee: assignToSelected });
-const closed = (order: WorkOrder) => ({ isOpen: isOpen(order), workSummary: order.workSummary });
+const closed = ({ status, workSummary }: WorkOrder) => ({ status, workSummary });
 const criticalOf = ({ alert }: WorkOrder) => ({ prm_alert: alert || '' });
 
 export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitComment: statusOf,
   submitHours: statusOf,
   submitChangeStatus: (order) => ({ flag: order.flagSelected, ...criticalOf(order) }),
-  submitStartHold: (order) => ({ ...criticalOf(order), isOpen: isOpen(order) }),
+  submitStartHold: (order) => ({ ...criticalOf(order), status: order.status }),
   submitEndHold: (order, sent) => ({
     ...('prm_alert' in sent && criticalOf(order)),
-    isOpen: isOpen(order),
+    status: order.status,
   }),
-  submitReassignTask: (order) => ({ isOpen: isOpen(order), ...assigneeIn(order) }),
+  submitReassignTask: (order) => ({ status: order.status, ...assigneeIn(order) }),
   acknowledgeTask: assigneeIn,
   submitArrival: assigneeIn,
   closeTask: closed,
