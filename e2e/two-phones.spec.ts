@@ -279,6 +279,7 @@ test('two inspectors share a walk: in the basement neither answers anew what the
   await page.getByLabel('Remarks').fill('Swept');
   await here.tap('Save');
   await here.tap('Complete');
+  await expect(page.getByText('Completed: Quarterly Suite Walk')).toBeVisible();
   await expect(here.row(walk)).toHaveCount(0);
 
   await page.context().setOffline(false);
