@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import type { Organization } from '../standin/organization.ts';
 import { expect, test } from './journey.ts';
 import { Inbox } from './screens/inbox.ts';
+import { answer } from './screens/dialog.ts';
 import { LoginScreen } from './screens/login.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
 
@@ -91,4 +92,35 @@ test('a technician without a network takes a work order that is nobody’s, and 
   await page.goBack();
   await page.getByRole('button', { name: 'My Work Orders' }).click();
   await expect(screens.row(order)).toHaveCount(1);
+});
+
+test('whoever takes a work order without a network that a colleague gets meanwhile reads who has it, and decides again', async ({
+  page,
+  context,
+  site,
+}) => {
+  const { organization } = site;
+  const order = [...organization.workOrders.values()].find(
+    ({ assignee, status, building }) => !assignee && status === 'New' && building.id % 4,
+  )!;
+  const screens = await logIn(page, TECH);
+  await screens.openList('Unassigned Work Orders');
+  await screens.row(order).click();
+  await context.setOffline(true);
+  await screens.tap('Assign To Me');
+  await screens.tap('Arrive');
+  const diane = [...organization.workOrders.values()].find(
+    ({ assignee }) => assignee?.name === 'Diane Whitaker',
+  )!.assignee!;
+  organization.changeWorkOrder(order.id, (one) => (one.assignee = diane));
+  await context.setOffline(false);
+  await answer(page, 'Diane Whitaker has it now', 'Later');
+  await expect(page.getByText('Diane Whitaker has this work order now.')).toBeVisible();
+  expect(order.assignee).toBe(diane);
+  expect(order.arrivedAt).toBeUndefined();
+
+  await screens.history.getByText('Assignment not sent').click();
+  await screens.tap('Send once more');
+  await answer(page, 'would take that back', 'Send');
+  await expect.poll(() => order.assignee?.name).toBe('Marcus Hale');
 });

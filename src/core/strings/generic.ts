@@ -64,7 +64,7 @@ export const GENERIC = {
     'Nothing is lost: it stays on this phone. You can have it sent once more, or delete it.',
   DECIDED_SINCE: 'Not sent, since others have decided meanwhile:',
   DECIDE_AGAIN: 'It stays on this phone. You can have it sent all the same, or delete it.',
-  OVERRULES: 'If you send it now, yours counts.',
+  OVERRULES: 'Sending yours would take that back.',
   MISSED_BY_END: 'You can enter it anew first, or go on without it.',
   LOST: 'This phone has lost what was not sent yet:',
   LOST_ENTER_AGAIN: 'It can’t be sent any more. Please enter it again.',

@@ -48,11 +48,11 @@ export function historyLines(
   return html`<ul class="rows history" id=${id}>
     ${withoutEntry.map((change) => {
       const at = new Date(timeOf(change.write));
-      return refusedLine(pendingEntry(`${sayWhat(change)} refused`, at), change);
+      return refusedLine(pendingEntry(`${sayWhat(change)} ${outcomeOf(change)}`, at), change);
     })}
     ${entries.map((entry) => {
       const refusal = entry.isPending && refusals.get(entry.tz);
-      if (refusal) return refusedLine(asRefused(entry), refusal);
+      if (refusal) return refusedLine(asRefused(entry, outcomeOf(refusal)), refusal);
       const sign = entry.isPending && isUnsent ? icon('wait') : nothing;
       return html`<li class="row">${line(entry, sign)}</li>`;
     })}
@@ -67,10 +67,12 @@ const refusedLine = (entry: Line, change: RefusedChange) =>
   </li>`;
 
 /** Replaces the last "pending": an earlier one may be from the user's own text. Some entries have none. */
-function asRefused(entry: Line): Line {
-  const marked = entry.details.replace(/pending(?!.*pending)/is, 'refused');
-  return { ...entry, details: marked === entry.details ? `${marked} (refused)` : marked };
+function asRefused(entry: Line, outcome: string): Line {
+  const marked = entry.details.replace(/pending(?!.*pending)/is, outcome);
+  return { ...entry, details: marked === entry.details ? `${marked} (${outcome})` : marked };
 }
+
+const outcomeOf = ({ isConflict }: RefusedChange) => (isConflict ? 'not sent' : 'refused');
 
 function line(entry: Line, sign: unknown) {
   const date = parseQorDate(entry.dateCreated);

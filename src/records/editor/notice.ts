@@ -19,6 +19,14 @@ interface State {
   readonly handedTo: string | undefined;
 }
 
+function sayRefused(changes: readonly RefusedChange[]): string {
+  const isOne = changes.length === 1;
+  const what = isOne ? 'a change' : `${changes.length} changes`;
+  return changes.every(({ isConflict }) => isConflict)
+    ? `Vantro has not sent ${what}.`
+    : `The server has refused ${what}.`;
+}
+
 export function notice(noun: string, { isGone, refused, handedTo }: State) {
   // A change that depends on another refused one is shown together with that.
   const [first, ...others] = refused.filter(
@@ -27,10 +35,7 @@ export function notice(noun: string, { isGone, refused, handedTo }: State) {
   const show = () => (others.length > 0 ? transition('pageQueueList') : showChange(first!));
   const words = [
     isGone ? gone(noun) : handedTo !== undefined && handedOver(noun, handedTo),
-    first &&
-      (others.length > 0
-        ? `The server has refused ${others.length + 1} changes.`
-        : 'The server has refused a change.'),
+    first && sayRefused([first, ...others]),
   ].filter(Boolean);
   if (words.length === 0) return nothing;
   return html`<div class="fault" role="alert" tabindex="-1">
