@@ -5,6 +5,7 @@ import { agrees, nalert } from '../kit/dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record, type Fields } from '../core/text/decode.ts';
 import { transition } from '../kit/pages.ts';
+import { whileUserWaits } from '../kit/turns.ts';
 import type { MachineOfBuilding } from '../records/module-links.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { decodeEquipment } from './equipment.ts';
@@ -26,7 +27,7 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
       await startRun('record', (run) => run.store(() => equipmentIn(buildingId).add(known)));
     } else {
       if (!(await agrees(STRINGS.NO_EQ_REC_REFRESH, STRINGS.CANCEL_REFRESH_BUTTONS))) return;
-      await downloadEquipment(buildingId);
+      await whileUserWaits(() => downloadEquipment(buildingId));
       if (!(await allEquipment.read(id))) return openEquipment(machine);
     }
   }

@@ -15,6 +15,7 @@ import { tryStore } from '../core/store/try-store.ts';
 import { commit } from '../core/store/store.ts';
 import { device } from '../device/bridge.ts';
 import { transition } from '../kit/pages.ts';
+import { whileUserWaits } from '../kit/turns.ts';
 import type { Equipment } from './equipment.ts';
 import {
   findEquipment,
@@ -24,8 +25,7 @@ import {
 } from './loaders.ts';
 import { allEquipment, equipmentCodes, equipmentIn } from './repository.ts';
 
-/** The signal ends when the user leaves the page: then nothing is opened. */
-export async function scanCode(signal: AbortSignal): Promise<void> {
+export async function scanCode(): Promise<void> {
   const code = await device.scanner.scan();
   if (!code) return;
   const [machine, door] = await Promise.all([equipmentCodes.find(code), locationCodes.find(code)]);
@@ -36,39 +36,38 @@ export async function scanCode(signal: AbortSignal): Promise<void> {
     if (!mayEnter(machine.buildingId)) return nalert(STRINGS.NO_EQ_FOR_BUILDING);
     const { equipmentId } = machine;
     const known =
-      (await allEquipment.read(equipmentId)) ?? (await ask(getEquipmentById(equipmentId), signal));
+      (await allEquipment.read(equipmentId)) ?? (await ask(getEquipmentById(equipmentId)));
     if (known === 'offline') return nalert(STRINGS.NEED_CON_FOR_EQ_REC);
-    if (known) return open(known, signal);
+    if (known) return open(known);
     // The list of codes is outdated: the code isn't assigned any more.
     await tryStore(commit([equipmentCodes.remove(code)]));
   } else if (door) {
     if (!mayEnter(door.buildingId)) return nalert(STRINGS.NO_CODE_FOR_BUILDING);
-    if (!signal.aborted) await transition('pageLocationRecord', door);
+    await transition('pageLocationRecord', door);
     return undefined;
   } else if (!(await isReadTooEarly())) {
-    const found = await ask(getEquipmentByCode(code), signal);
-    if (found && found !== 'offline') return open(found, signal);
+    const found = await ask(getEquipmentByCode(code));
+    if (found && found !== 'offline') return open(found);
   }
-  return signal.aborted ? undefined : offerToAssign(code);
+  return offerToAssign(code);
 }
 
 /** The first record that the server finds. 'offline' if it can't be reached or doesn't answer properly. */
-async function ask(
-  request: RequestProps,
-  signal: AbortSignal,
-): Promise<Equipment | 'offline' | undefined> {
-  if (!(await getIsOnline())) return 'offline';
+async function ask(request: RequestProps): Promise<Equipment | 'offline' | undefined> {
   try {
-    const [found] = await findEquipment(request, signal);
-    return found;
+    return await whileUserWaits(async (signal) => {
+      if (!(await getIsOnline())) return 'offline';
+      const [found] = await findEquipment(request, signal);
+      return found;
+    });
   } catch (error) {
     if (error instanceof RequestFailure) return 'offline';
     throw error;
   }
 }
 
-async function open({ id, buildingId }: Equipment, signal: AbortSignal): Promise<void> {
-  if (!signal.aborted) await transition('pageEqRecord', { id, code: '' });
+async function open({ id, buildingId }: Equipment): Promise<void> {
+  await transition('pageEqRecord', { id, code: '' });
   // The user may scan more equipment of this building, perhaps without a network.
   if (!(await equipmentIn(buildingId).rows.wasLoaded())) void renewBuildingEquipment(buildingId);
 }

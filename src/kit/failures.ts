@@ -34,10 +34,14 @@ export async function attempt(work: () => unknown): Promise<void> {
   }
 }
 
-/** Also logs the error if it is a fault of the client. */
+/** Whether work was aborted, as when its user has turned to something else or logged out. */
+export function isAbortError(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'AbortError';
+}
+
+/** Also logs the error if it is a fault of the client. Work that was aborted is none. */
 export async function tellFailure(error: unknown): Promise<void> {
-  // The user has left the page that asked for it.
-  if (error instanceof DOMException && error.name === 'AbortError') return;
+  if (isAbortError(error)) return;
   const words = inWords(error);
   if (!words) logError(error);
   await nalert(words ?? STRINGS.ERROR_TRY_AGAIN);

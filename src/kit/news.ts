@@ -1,9 +1,10 @@
 /** The line below the page: what was just done, what the user waits for, and what isn't sent yet. */
 import { html, nothing, render } from 'lit-html';
 import { keyed } from 'lit-html/directives/keyed.js';
+import { stay } from '../core/session/stay.ts';
 import { tap } from './controls/binding.ts';
 import { newsLine } from './frame.ts';
-import { icon } from './views/icons.ts';
+import { icon, type IconName } from './views/icons.ts';
 
 /** In milliseconds: how long a message stays, so that it can be read without hurry. */
 const READING_TIME = 5000;
@@ -12,6 +13,7 @@ const MENTION_AFTER = 200;
 
 interface Said {
   readonly text: string;
+  readonly sign: IconName;
   readonly isVisible: boolean;
 }
 
@@ -22,12 +24,20 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Says that something was done, for a few seconds. What needs an answer is a dialog instead. */
 export function say(text: string): void {
-  showMessage({ text, isVisible: true });
+  showMessage({ text, sign: 'check', isVisible: true });
 }
 
-/** The same for screen readers alone: all others see the result where they have tapped. */
+/**
+ * Says that what the user has tapped was not done, since they have turned to something else. Whoever has logged
+ * out hears nothing.
+ */
+export function sayNotDone(text: string): void {
+  if (!stay().aborted) showMessage({ text, sign: 'info', isVisible: true });
+}
+
+/** Says that something was done to screen readers alone: all others see the result where they have tapped. */
 export function sayAloud(text: string): void {
-  showMessage({ text, isVisible: false });
+  showMessage({ text, sign: 'check', isVisible: false });
 }
 
 export function clearMessage(): void {
@@ -103,8 +113,8 @@ function sending() {
 }
 
 /** A new element each time, so that a screen reader also reads the same words twice. */
-const saying = ({ text, isVisible }: Said) =>
-  html`<p class=${isVisible ? 'said' : 'unseen'} aria-atomic="true">${icon('check')}${text}</p>`;
+const saying = ({ text, sign, isVisible }: Said) =>
+  html`<p class=${isVisible ? 'said' : 'unseen'} aria-atomic="true">${icon(sign)}${text}</p>`;
 
 function words(): string {
   const { isOffline, waiting, openSwitch } = state;

@@ -23,6 +23,7 @@ declare module './pages.ts' {
     pageRecord: void;
     pageSlow: void;
     pageLate: void;
+    pageUnwanted: void;
     pageGone: void;
   }
   interface Answers {
@@ -56,6 +57,7 @@ registerPages({
     markup: `<h1></h1><button id="btnRecord">Close</button>
       <details open><summary>Position</summary><button id="btnClear">Clear</button></details>`,
   }),
+  pageUnwanted: page('pageUnwanted', new Promise(() => {})),
   pageGone: () => Promise.reject<{ markup: string }>(new Error('not there')),
 });
 
@@ -108,6 +110,14 @@ test('Of two moves that overlap the later one holds', async () => {
   slow.resolve();
   expect(await first).toBe(false);
   expect(currentPage()).toBe('pageMenu');
+  expect(onScreen()).toEqual(['pageMenu']);
+});
+
+test('A page that takes long to load doesn’t open over what the user has begun to type since', async () => {
+  await transition('pageMenu');
+  const opening = transition('pageUnwanted');
+  getDOM('pageMenuButton').dispatchEvent(new Event('input', { bubbles: true }));
+  expect(await opening).toBe(false);
   expect(onScreen()).toEqual(['pageMenu']);
 });
 

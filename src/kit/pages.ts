@@ -19,12 +19,13 @@ import { Listeners } from '../core/listeners.ts';
 import { device } from '../device/bridge.ts';
 import { lazyModulesLoaded } from './lazy-modules.ts';
 import { bindEvent } from './controls/binding.ts';
-import { attempt } from './failures.ts';
+import { attempt, isAbortError } from './failures.ts';
 import { pageRoom } from './frame.ts';
 import { fragment } from './markup.ts';
 import { isHeld, mayLeave } from './leaving.ts';
 import { beginAtHeadline, callWindowBy } from './page-title.ts';
 import { offerBack, onPhoneBack } from './phone-back.ts';
+import { turn, whileUserWaits } from './turns.ts';
 
 /** The arguments of each page, `void` for none. Pages with the same arguments as JSON count as the same. */
 export interface Pages {}
@@ -116,7 +117,6 @@ type Change = (trail: readonly OnTrail[]) => readonly OnTrail[];
 const loaders = new Map<PageId, () => Promise<AnyModule>>();
 const fetched = new Map<PageId, AnyModule>();
 const moves = new Listeners<PageId>();
-const turns = new Listeners();
 
 /** The page on screen is the last one. */
 let trail: readonly OnTrail[] = [];
@@ -148,22 +148,8 @@ export function onTransition(listener: (page: PageId) => void, signal?: AbortSig
 }
 
 /**
- * Called when the user turns to something else: another page, or another tab within the page. What they have
- * waited for must not appear there.
- */
-export function onTurn(listener: () => void, signal: AbortSignal): void {
-  moves.add(listener, signal);
-  turns.add(listener, signal);
-}
-
-/** To be called by a page with tabs of its own when the user chooses another tab. */
-export function turn(): void {
-  turns.emit();
-}
-
-/**
- * Shows a page; Back leads from there to the one on screen now. Answers false if the user has gone elsewhere
- * while the page was loading.
+ * Shows a page; Back leads from there to the one on screen now. Answers false if the user has turned to
+ * something else while the page was loading.
  */
 export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>): Promise<boolean> {
   return pushPage([id, args] as unknown as Stop);
@@ -172,7 +158,7 @@ export function transition<Id extends PageId>(id: Id, ...[args]: Arguments<Id>):
 /** The same for a page and its arguments in one value. */
 export function pushPage(stop: Stop): Promise<boolean> {
   const next = onTrail(stop);
-  return step((now) => (now.length > 0 && isSame(now.at(-1)!, next) ? now : [...now, next]));
+  return open(next, (now) => (now.length > 0 && isSame(now.at(-1)!, next) ? now : [...now, next]));
 }
 
 /** The same, but the new page replaces the one on screen. */
@@ -189,7 +175,7 @@ export function ask<Id extends PageId & keyof Answers>(
 ): Promise<Answers[Id] | undefined> {
   return new Promise((resolve, reject) => {
     const next = { id, args, answered: resolve as (answer: unknown) => void };
-    step((now) => [...now, next]).then((isThere) => {
+    open(next, (now) => [...now, next]).then((isThere) => {
       if (!isThere) resolve(undefined);
     }, reject);
   });
@@ -228,6 +214,7 @@ export async function goBackOne(): Promise<boolean> {
     if (!(await device.dialogs.dismiss())) dialog.close();
     return true;
   }
+  turn();
   if (isHeld() && !(await mayLeave('back', visit.signal))) return true;
   const left = trail.at(-1);
   return trail.length > 1 && step((now) => now.filter((stop) => stop !== left), true);
@@ -258,8 +245,22 @@ function isSame(one: OnTrail, other: OnTrail): boolean {
   return one.id === other.id && JSON.stringify(one.args) === JSON.stringify(other.args);
 }
 
+/** Puts a page on top of the others, unless the user turns to something else while its module is loading. */
+async function open({ id }: OnTrail, change: Change): Promise<boolean> {
+  // A page that was tapped before, and is still loading, is no longer wanted.
+  latestStep += 1;
+  try {
+    if (!fetched.has(id)) await whileUserWaits(() => fetchModule(id));
+  } catch (error) {
+    if (isAbortError(error)) return false;
+    throw error;
+  }
+  return step(change);
+}
+
 /** A change of page by the user. If they make another one while the page is loading, only that counts. */
 function step(change: Change, backwards = false): Promise<boolean> {
+  turn();
   latestStep += 1;
   const thisStep = latestStep;
   return move(change, backwards, () => thisStep === latestStep);

@@ -8,7 +8,8 @@ import { stay } from '../core/session/stay.ts';
 import { nalert } from '../kit/dialogs.ts';
 import { tellFailure } from '../kit/failures.ts';
 import { sayWhile } from '../kit/news.ts';
-import { jumpTo, mayGoElsewhere, onTurn, pushPage, type Stop } from '../kit/pages.ts';
+import { jumpTo, mayGoElsewhere, pushPage, type Stop } from '../kit/pages.ts';
+import { whileUserWaits } from '../kit/turns.ts';
 import { isStorageFull } from '../core/store/try-store.ts';
 import { raceAbort } from '../sync/engine/abortable.ts';
 import {
@@ -82,15 +83,13 @@ export function isOpenableFromHere(name: ModuleName): boolean {
   return isOpenable(name) || registered.get(name)?.records?.alsoOpenedBy?.(getPMO()) === true;
 }
 
-let latest = new AbortController();
-
 /** 'missing': there is no such record. 'not now': it can't be read at the moment, or not by this user. */
 export type Opened = 'opened' | 'missing' | 'not now';
 
 /**
  * Opens a record from any page. Back then leads through the pages of its module or, with `backHere`, to the
  * present page. The user stays where they are until the record is found, and is told if it can't be opened.
- * Going to another page or opening another record cancels the search.
+ * If they turn to something else meanwhile, the search is aborted.
  */
 export async function open(
   name: ModuleName,
@@ -100,12 +99,12 @@ export async function open(
   const records = registered.get(name)?.records;
   const isAllowed = backHere ? isOpenableFromHere(name) : isOpenable(name);
   if (!records || !isAllowed) return 'not now';
-  latest.abort();
-  const search = (latest = new AbortController());
-  onTurn(() => search.abort(), search.signal);
-  const signal = AbortSignal.any([search.signal, stay()]);
+  const here = stay();
   try {
-    const finding = raceAbort(records.find(id, signal), signal);
+    const finding = whileUserWaits((turned) => {
+      const signal = AbortSignal.any([turned, here]);
+      return raceAbort(records.find(id, signal), signal);
+    });
     if (!(await sayWhile('Getting it from the server', finding))) {
       await nalert(records.missing);
       return 'missing';
@@ -114,8 +113,6 @@ export async function open(
     if (error instanceof RequestFailure || isStorageFull(error)) await tellFailure(error);
     else throw error;
     return 'not now';
-  } finally {
-    search.abort();
   }
   if (backHere) await pushPage(records.page(id));
   else if (await mayGoElsewhere()) await jumpTo('pageMenu', ...records.below, records.page(id));

@@ -7,6 +7,7 @@ import type { RefusedChange } from '../../core/queue/queue.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { transition, type Visit } from '../../kit/pages.ts';
 import { sayChange } from '../../kit/say-change.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { refusedRows } from '../../records/refused-rows.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { refreshIndicator } from '../../records/refresh-indicator.ts';
@@ -43,7 +44,7 @@ export function pageTenantComShown({ signal }: Visit<'pageTenantCom'>): void {
 
 async function openGalleries(): Promise<void> {
   // On a new phone the sites may not be loaded yet.
-  if (!(await tenantSites.read())) await renewTenantSites();
+  if (!(await tenantSites.read())) await whileUserWaits(renewTenantSites);
   const sites = await tenantSites.read();
   if (!sites) await nalert(STRINGS.REQUIRES_NETWORK);
   else if (sites.length > 0) await transition('pagePostPhotoToGallery');

@@ -5,7 +5,8 @@ import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { currentPage, transition } from '../../kit/pages.ts';
+import { transition } from '../../kit/pages.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Progress } from '../../sync/engine/run.ts';
 import type { Chosen } from '../building-choice.ts';
@@ -111,9 +112,7 @@ export class Search {
     const { criteria, code } = this;
     const { buildingId } = this.building;
     void setLastAccessedBuilding(buildingId);
-    const ids = await find(buildingId, criteria);
-    // The user may have gone on while the server was searching.
-    if (currentPage() !== 'pageEqSearch' || criteria !== this.criteria) return;
+    const ids = await whileUserWaits(() => find(buildingId, criteria));
     if (ids?.length === 1) await transition('pageEqRecord', { id: ids[0]!, code });
     else if (ids && ids.length > 1) await transition('pageEqList', { buildingId, ids, code });
     else {

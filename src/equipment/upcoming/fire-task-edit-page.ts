@@ -8,6 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDtOnly } from '../../core/text/dates.ts';
 import { getDOM, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { refusedRows } from '../../records/refused-rows.ts';
@@ -45,7 +46,8 @@ export async function pageFireTaskEditShown({
     if (task!.isFired) return;
     await fire(equipment, task!);
     const openTasks = moduleLink('tasksOfEquipment');
-    if (getPMO().syncMode !== 'AUTO' || !openTasks || !(await getIsOnline(true))) {
+    const isOnline = () => whileUserWaits(() => getIsOnline(true));
+    if (getPMO().syncMode !== 'AUTO' || !openTasks || !(await isOnline())) {
       await nalert(STRINGS.TASK_AFTER_REFRESH);
       return;
     }

@@ -16,6 +16,7 @@ import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { loading } from '../../kit/views/states.ts';
 import { newRecord } from '../../records/new-record.ts';
 import { watching } from '../../records/watch.ts';
@@ -84,7 +85,8 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
 
   async function chooseTemplate({ id, name, isDynamic }: Template): Promise<void> {
     enter({ template: id });
-    if (isDynamic && !(await getIsOnline())) await nalert(name + STRINGS.IS_ONLY_ONLINE);
+    if (!isDynamic || (await whileUserWaits(() => getIsOnline()))) return;
+    await nalert(name + STRINGS.IS_ONLY_ONLINE);
   }
 
   function chooseBuilding(building: string): Promise<void> {

@@ -2,9 +2,10 @@
 import { nalert } from '../dialogs.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { whileUserWaits } from '../turns.ts';
 
 /** Runs the work when the server can be reached, else tells the user why not. */
 export async function protectOnlineLink(work: () => unknown): Promise<void> {
-  if (await getIsOnline()) await work();
+  if (await whileUserWaits(() => getIsOnline())) await work();
   else await nalert(STRINGS.REQUIRES_NETWORK);
 }

@@ -4,7 +4,7 @@ import { pMap } from '../../core/p-map.ts';
 import { hasChangesOfAnybody, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
-import { isAbortError } from '../../sync/engine/failure.ts';
+import { isAbortError } from '../../kit/failures.ts';
 import { pause, raceAbort } from '../../sync/engine/abortable.ts';
 import { hasRoom, isTooLarge } from './copies.ts';
 import { getFile, keptOf } from './server-files.ts';

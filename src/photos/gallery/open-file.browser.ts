@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { attempt } from '../../kit/failures.ts';
 import { currentPage, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { decodeAttachment } from '../attachment.ts';
@@ -19,10 +20,10 @@ test('a photo that took long doesn’t come between the user and what they do si
     server: (_, url) => (url.endsWith('slow.jpg') ? slow.promise : picture),
   });
   await transition('pageMenu');
-  const first = openFile(photo('/slow.jpg'));
+  const first = attempt(() => openFile(photo('/slow.jpg')));
   await openFile(photo('/fast.jpg'));
   expect(currentPage()).toBe('pagePhoto');
-  const second = openFile(photo('/slow.jpg'));
+  const second = attempt(() => openFile(photo('/slow.jpg')));
   await transition('pageLogin');
   slow.resolve(picture);
   await Promise.all([first, second]);

@@ -4,32 +4,20 @@ import { readSettings } from '../../core/session/settings.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
-import { onTurn, transition } from '../../kit/pages.ts';
+import { transition } from '../../kit/pages.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { captionOf, fullSize, usualSize, type Attachment } from '../attachment.ts';
 import { getFile } from '../files/server-files.ts';
 
 /** Without SVG, which may contain scripts. */
 const PICTURE = /^image\/(png|jpeg|gif|webp|avif|bmp)$/;
 
-let latest = new AbortController();
-
-/**
- * The download may take long. If the user leaves the page or opens another file meanwhile, this one isn't
- * opened. `failure` is shown if it can't be downloaded.
- */
+/** `failure` is shown if the file can't be downloaded. */
 export async function openFile(
   attachment: Attachment,
   failure: string = STRINGS.CANT_DOWNLOAD_IMAGE,
 ): Promise<void> {
-  latest.abort();
-  const opening = (latest = new AbortController());
-  onTurn(() => opening.abort(), opening.signal);
-  const { chkHighRes } = await readSettings();
-  const path = usualSize(attachment, chkHighRes === 'true');
-  const file = await getFile(path).catch((error: unknown) => {
-    if (!(error instanceof RequestFailure)) throw error;
-  });
-  if (opening.signal.aborted) return;
+  const { path, file } = await whileUserWaits(() => read(attachment));
   if (!file) {
     await nalert(failure);
     return;
@@ -42,4 +30,14 @@ export async function openFile(
   }
   const named = new File([file], attachment.filename || file.name, { type: file.type });
   if (!(await device.links.launchApp(named))) await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
+}
+
+/** The file is undefined if it can't be downloaded now. */
+async function read(attachment: Attachment) {
+  const { chkHighRes } = await readSettings();
+  const path = usualSize(attachment, chkHighRes === 'true');
+  const file = await getFile(path).catch((error: unknown) => {
+    if (!(error instanceof RequestFailure)) throw error;
+  });
+  return { path, file };
 }

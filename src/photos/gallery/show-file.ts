@@ -3,7 +3,7 @@ import { noChange } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
 import { logError } from '../../core/errors.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
-import { isAbortError } from '../../sync/engine/failure.ts';
+import { isAbortError } from '../../kit/failures.ts';
 import { getFile } from '../files/server-files.ts';
 
 class ShowFile extends Directive {

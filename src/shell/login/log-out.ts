@@ -6,8 +6,10 @@ import { modes } from '../../core/modes.ts';
 import { sendQuickly } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { currentPage } from '../../kit/pages.ts';
+import { sayNotDone } from '../../kit/news.ts';
 import { countUnsent } from '../../sync/counters.ts';
+import { pause } from '../../sync/engine/abortable.ts';
+import { quietly } from '../../sync/engine/failure.ts';
 import { isClockRunning } from '../../timer/keep-time.ts';
 import { tellAllRefusals } from '../refusals.ts';
 import { sayKept } from '../unsent.ts';
@@ -15,15 +17,13 @@ import { logOut } from './coming-and-going.ts';
 
 const PATIENCE = CONST.TEN_SECONDS;
 
-export async function askToLogOut(): Promise<void> {
+/** `visit` ends when another page comes on screen: then the user stays logged in. */
+export async function askToLogOut(visit: AbortSignal): Promise<void> {
+  const sent = Promise.all([sendQuickly().catch(logError), getIsOnline()]);
   // A slow network must not hold the user here.
-  await Promise.race([
-    Promise.all([sendQuickly().catch(logError), getIsOnline()]),
-    new Promise((resolve) => setTimeout(resolve, PATIENCE)),
-  ]);
-  await tellAllRefusals();
-  // The user may have gone on working meanwhile.
-  if (currentPage() !== 'pageMenu') return;
+  await quietly(Promise.race([sent, pause(PATIENCE, visit)]));
+  if (!visit.aborted) await tellAllRefusals();
+  if (visit.aborted) return sayNotDone('You are still logged in');
   // The log-out ends offline mode, so only a missing network keeps the user from logging in again.
   const staysOut = !isOnline() && !modes.emulatedOffline;
   const warnings = [

@@ -9,7 +9,14 @@ import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { commit, getKV, setKV } from '../../core/store/store.ts';
 import { device } from '../../device/bridge.ts';
 import { say } from '../../kit/news.ts';
-import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import {
+  currentPage,
+  goBackOne,
+  registerPages,
+  resetTo,
+  transition,
+  type Visit,
+} from '../../kit/pages.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
@@ -32,6 +39,8 @@ let answerLogin: () => object | Promise<object>;
 let answerRest: unknown;
 let online: boolean;
 let said: readonly string[];
+/** The latest visit of the main menu. */
+let onMenu: AbortSignal;
 
 function server({ QTOK, logout, comment }: Asked, url: string): unknown {
   if (!online) return undefined;
@@ -55,7 +64,10 @@ const session = (id: number, more = {}) => ({
 
 registerPages({
   pageLogin: async () => ({ markup: '<h1>Login</h1>' }),
-  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
+  pageMenu: async () => ({
+    markup: '<h1>Menu</h1>',
+    pageMenuShown: ({ signal }: Visit<'pageMenu'>) => void (onMenu = signal),
+  }),
   pageLoading: async () => ({ markup: '<h1>Loading</h1>' }),
   pageSettings: async () => ({ markup: '<h1>Settings</h1>' }),
 });
@@ -174,12 +186,14 @@ test('what one user was just told is gone with them', async () => {
   expect(news.textContent).not.toContain('Ben Ito');
 });
 
-test('who goes on working while the log-out still sends stays in', async () => {
+test('who goes on working while the log-out still sends stays in, back on the menu, too, and hears of it', async () => {
   await logIn(ANN, nothing);
-  const leaving = askToLogOut();
+  const leaving = askToLogOut(onMenu);
   await transition('pageSettings');
+  await goBackOne();
   await leaving;
-  expect(currentPage()).toBe('pageSettings');
+  expect(currentPage()).toBe('pageMenu');
+  expect(document.getElementById('news')!.textContent).toContain('still logged in');
   await logOut();
 });
 
@@ -250,7 +264,7 @@ test('the token goes with its user, unless something of theirs waits', async () 
   const token = () => device.vault.getSecret('QTOK server.example 7');
   await logIn(ANN, nothing);
   expect(await token()).toBe('token7');
-  await askToLogOut();
+  await askToLogOut(onMenu);
   await vi.waitFor(async () => expect(await token()).toBe(''));
   expect(asked.at(-1)).toBe('token7 logout');
   expect(said).toEqual([]);
@@ -258,7 +272,7 @@ test('the token goes with its user, unless something of theirs waits', async () 
   await logIn(ANN, nothing);
   online = false;
   await comment('unsent');
-  await askToLogOut();
+  await askToLogOut(onMenu);
   expect(said).toEqual([
     expect.stringMatching(/^You have 1 transaction in the queue\.[^]*There is no network/),
   ]);
@@ -282,7 +296,7 @@ test('on demand nothing goes out at a login that was not asked for', async () =>
   await comment('kept back');
   await openAgain();
   await aMoment();
-  await askToLogOut();
+  await askToLogOut(onMenu);
   expect(said).toEqual([expect.stringContaining('You can send it after your next login')]);
   await logIn(ANN, nothing);
   await aMoment();

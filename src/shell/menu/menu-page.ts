@@ -11,6 +11,7 @@ import { lazyModulesLoaded } from '../../kit/lazy-modules.ts';
 import { bindEvent, getDOM, show, tap } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { painted } from '../../kit/painted.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { moduleNamed } from '../../records/modules.ts';
 import { refreshIndicator, waitingBadges } from '../../records/refresh-indicator.ts';
@@ -39,14 +40,14 @@ let counters: Counters | undefined;
 export function pageMenuLoaded(): void {
   summaries.clear();
   counters = undefined;
-  bindEvent('btnLogOut', 'click', askToLogOut);
 }
 
 export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void> {
   show('mainQRScanner', !getPMO().vendorEmployee);
+  bindEvent('btnLogOut', 'click', () => askToLogOut(signal));
   bindEvent('mainQRScanner', 'click', async () => {
-    const { scanCode } = await import('../../equipment/scan.ts');
-    await scanCode(signal);
+    const { scanCode } = await whileUserWaits(() => import('../../equipment/scan.ts'));
+    await scanCode();
   });
   getDOM('loggedUserName').textContent = getPMO().username;
   draw();
@@ -110,7 +111,7 @@ function draw(): void {
 function tileFor(tile: Tile, waits: ReturnType<typeof waiting> | undefined): TemplateResult {
   const { name, id, label, icon: sign, badge } = tile;
   const openFresh = async () => {
-    await lazyModulesLoaded();
+    await whileUserWaits(lazyModulesLoaded);
     await checkForServerUpdates(name);
     await moduleNamed(name)!.open();
   };

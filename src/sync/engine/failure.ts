@@ -4,12 +4,7 @@ import { isOnline } from '../../core/requests/online.ts';
 import { isStorageFull } from '../../core/store/try-store.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { tellFailure } from '../../kit/failures.ts';
-
-/** Whether work was aborted, as when its user has left the page or logged out. */
-export function isAbortError(error: unknown): boolean {
-  return error instanceof DOMException && error.name === 'AbortError';
-}
+import { isAbortError, tellFailure } from '../../kit/failures.ts';
 
 /** Shows the user why a load has failed. `offline` is the text for a missing network. */
 export async function tellLoadFailure(

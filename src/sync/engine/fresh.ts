@@ -12,9 +12,9 @@ import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { hasKV } from '../../core/store/store.ts';
 import { isStorageFull } from '../../core/store/try-store.ts';
+import { isAbortError } from '../../kit/failures.ts';
 import { painted } from '../../kit/painted.ts';
 import { onForeground } from '../../kit/foreground.ts';
-import { isAbortError } from './failure.ts';
 import { startRun, type Run } from './run.ts';
 
 /** The lists that are being read, and when each was last read. */

@@ -4,6 +4,7 @@
  * stored stays, and the next one goes on from there.
  */
 import { confirm } from '../../kit/dialogs.ts';
+import { isAbortError } from '../../kit/failures.ts';
 import { CONST, VERSION } from '../../core/constants.ts';
 import { pMap } from '../../core/p-map.ts';
 import { hasCalls, hasCallsInstant } from '../../core/queue/queue.ts';
@@ -12,7 +13,7 @@ import { Stored } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { list, text } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';
-import { quietly, tellLoadFailure, isAbortError } from '../engine/failure.ts';
+import { quietly, tellLoadFailure } from '../engine/failure.ts';
 import { describeLoader, neededBy, type LoaderName } from '../engine/load-order.ts';
 import { pause } from '../engine/abortable.ts';
 import { startRun, type Progress, type Run, type RunKind, type Watcher } from '../engine/run.ts';

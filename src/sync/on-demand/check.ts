@@ -8,6 +8,7 @@ import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { dataModules, type DataModule, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
 import { askToRefresh } from './banner.ts';
@@ -24,12 +25,16 @@ export type Checked = Refreshed | 'unchanged' | 'offline' | 'declined';
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** Checks run one after the other. Throws if the user logs out meanwhile: nothing must be opened then. */
+/**
+ * Checks run one after the other. Throws if nothing must be opened any more: the user has logged out, or has
+ * turned to something else before the question. A refresh that they have tapped goes on.
+ */
 export async function checkForServerUpdates(
   scope: ModuleName | 'all',
   options: CheckOptions = {},
 ): Promise<Checked> {
   const here = stay();
+  if (!options.upAndDown) await whileUserWaits(() => last);
   const checked = last.then(() => check(scope, options, here));
   last = checked.catch(() => {});
   const outcome = await checked;
@@ -48,7 +53,10 @@ async function check(
   if (due.length === 0) return 'unchanged';
   // A record opens at once if the client was offline a moment ago. A tap on the indicator probes the server
   // first, since the user may just have found a network.
-  if (!(upAndDown || isOnline()) || !(await getIsOnline(!isOnline()))) {
+  const isReachable = upAndDown
+    ? await getIsOnline(!isOnline())
+    : isOnline() && (await whileUserWaits(() => getIsOnline()));
+  if (!isReachable) {
     // If the probe has ended in a log-out, the user knows already.
     if (upAndDown && !here.aborted) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
     return 'offline';

@@ -13,11 +13,11 @@ import {
 import { RequestFailure, type Reason } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { inWords } from '../../kit/failures.ts';
+import { inWords, isAbortError } from '../../kit/failures.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
 import { loadersFor, type Refresh } from '../modules.ts';
 import { countUnsent } from '../counters.ts';
-import { tellLoadFailure, isAbortError } from '../engine/failure.ts';
+import { tellLoadFailure } from '../engine/failure.ts';
 import type { LoaderName } from '../engine/load-order.ts';
 import { pause, raceAbort } from '../engine/abortable.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';

@@ -1,0 +1,44 @@
+/**
+ * Waits between a tap and its effect, such as a page that opens once the server has answered. The effect must
+ * not come between the user and what they have turned to meanwhile.
+ *
+ *     if (await whileUserWaits(() => getIsOnline())) await transition('pageWOList', { list });
+ */
+
+/** The user waits for one thing at a time: what they tapped last. */
+let latest = new AbortController();
+
+/** To be called when the user turns to something else, such as another page or another tab within it. */
+export function turn(): void {
+  latest.abort();
+}
+
+/**
+ * Rejects with an `AbortError` once the user turns to another page, tab or button, or types. Work that ignores
+ * the signal goes on then, but nothing comes of it here.
+ */
+export async function whileUserWaits<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  turn();
+  const wait = (latest = new AbortController());
+  const { signal } = wait;
+  const turned = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason as Error));
+  });
+  for (const type of ['input', 'click']) {
+    addEventListener(type, (event) => isTurn(event) && turn(), { capture: true, signal });
+  }
+  try {
+    return await Promise.race([work(signal), turned]);
+  } finally {
+    wait.abort();
+  }
+}
+
+function isTurn({ type, target }: Event): boolean {
+  const element = target as Element;
+  // The wait may have led to a question.
+  if (element.closest('dialog')) return false;
+  const button = element.closest('button, summary, a');
+  // A button that is busy ignores taps: it may be the one whose effect is awaited.
+  return type === 'input' || (button !== null && !button.hasAttribute('aria-busy'));
+}
