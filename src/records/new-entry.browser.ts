@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getDOM } from '../kit/controls/binding.ts';
+import { showFault, type Fault } from '../kit/controls/fault.ts';
 import {
   ask,
   currentPage,
@@ -21,6 +22,7 @@ declare module '../kit/pages.ts' {
   }
 }
 
+const FAULT = { text: 'Please enter a text', field: 'noteText' };
 const UNTOUCHED = { id: '', text: '' };
 
 let opened: OpenPage<'pageNewNote'>;
@@ -141,3 +143,26 @@ test('Back gives up what was typed once the user has agreed', async () => {
   await vi.waitFor(() => expect(currentPage()).toBe('pageNewNote'));
   expect([(await isOpen()).value.text, line()]).toEqual(['', undefined]);
 });
+
+test.each<[string, () => Promise<Fault | undefined>]>([
+  ['shown for it', async () => FAULT],
+  ['shown by the check itself', () => showFault(FAULT).then(() => undefined)],
+])(
+  'From the tap on nothing more can be entered, until the focus is at a fault that is %s',
+  async (_, check) => {
+    void ask('pageNewNote');
+    await isOpen();
+    const content = getDOM('noteFields');
+    content.innerHTML = '<input id="noteText" />';
+    const asked = Promise.withResolvers<void>();
+    const saving = note!.save(() => asked.promise.then(check));
+    expect(content.inert).toBe(true);
+    asked.resolve();
+    await saving;
+    expect([said, document.activeElement?.id, content.inert]).toEqual([
+      [FAULT.text],
+      'noteText',
+      false,
+    ]);
+  },
+);

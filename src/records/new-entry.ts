@@ -27,12 +27,12 @@ export async function newEntry<E extends object>(entering: DraftOptions<E>, sign
     check: () => Awaitable<(() => Promise<unknown>) | Fault | undefined>,
   ): Promise<void> {
     isSaving = true;
+    // What is typed from now on would be lost. `showFault` unlocks the fields.
+    content.inert = true;
     try {
       const checked = await check();
-      if (typeof checked !== 'function') return await (checked && showFault(checked));
-      // Text that is typed while saving would be lost.
-      content.inert = true;
-      await checked();
+      if (typeof checked === 'function') await checked();
+      else if (checked) await showFault(checked);
     } finally {
       content.inert = false;
       isSaving = false;

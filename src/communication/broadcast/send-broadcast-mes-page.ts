@@ -95,9 +95,7 @@ export async function pageSendBroadcastMesLoaded({
   }
 
   async function make() {
-    // Only what was entered before the tap is sent.
-    content.inert = true;
-    await offers.read().finally(() => (content.inert = false));
+    await offers.read();
     const now = form();
     const fault = faultIn(now);
     // The page no longer shows a group, so the next tap sends the message without one.

@@ -15,7 +15,10 @@ export function firstFault(
   return text && field ? { text, field } : undefined;
 }
 
-/** Shows what is wrong, then moves the focus to the field where it can be corrected. */
+/**
+ * Shows what is wrong, then moves the focus to the field where it can be corrected. Fields that were locked for
+ * the check are unlocked.
+ */
 export async function showFault({ text, field }: Fault): Promise<void> {
   await nalert(text);
   const named = field ? document.getElementById(field) : null;
@@ -24,6 +27,8 @@ export async function showFault({ text, field }: Fault): Promise<void> {
     section.open = true;
     section = section.parentElement?.closest('details');
   }
+  const locked = first?.closest<HTMLElement>('[inert]');
+  if (locked) locked.inert = false;
   // After a tap, browsers outline a focused button only on request.
   first?.focus({ focusVisible: true });
 }

@@ -130,7 +130,9 @@ export async function pageAddMaterialShown({
     const material = entered();
     const fault = faultIn(IDS, material);
     if (fault) return showFault(fault);
-    const created = await createMaterial(material, args);
+    // What is typed while the server is asked would not be in it.
+    fields.inert = true;
+    const created = await createMaterial(material, args).finally(() => (fields.inert = false));
     if (typeof created !== 'string') {
       say(STRINGS.MATERIAL_ADDED_SUCCESS);
       await typed.discard(submitted);
