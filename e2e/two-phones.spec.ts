@@ -238,6 +238,7 @@ async function shareWalk(page: Page, browser: Browser, site: TestSite) {
     await tablet.getByLabel('Remarks').fill('Lock is broken');
     await there.tap('NEXT');
     await answer(tablet, 'Save your work', 'Save');
+    await expect(there.sectionTitle).toContainText(garage!.name);
     await pass(tablet);
     await there.tap('Save');
     await expect.poll(() => garage!.questions[1]!.answer.chosen.size).toBe(1);

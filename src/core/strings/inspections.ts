@@ -13,6 +13,7 @@ export const INSPECTIONS = {
   UPD_ANSW_PENDING: 'Updated answers pending',
   PASS_ALL_PENDING: 'Pass All pending',
   OTHERS_OPEN: 'Please answer the required questions of these sections first:',
+  OTHERS_UNREAD: 'What colleagues have answered can’t be read at the moment.',
   NOTHING_TO_PASS: 'No question here is left to be answered with “Pass”.',
   OTHER_THAN_PASS: 'Some questions have other answers than “Pass”. Do you want to keep them?',
   INSP_COMPLETION_PENDING: 'Inspection completion pending',

@@ -7,6 +7,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { provide } from '../../device/bridge.ts';
 import type { Coordinates } from '../../device/services.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
+import { newsLine } from '../../kit/frame.ts';
 import {
   currentPage,
   goBackOne,
@@ -42,6 +43,9 @@ const INSPECTION = {
   headerQuestions: [line('q_0', 0)],
   bodyQuestions: [line('q_1', 1), line('q_2', 2, { isRequired: true })],
 };
+
+/** Added to what is missing in other sections, since these tests have no network. */
+const UNREAD = `\n\n${STRINGS.OTHERS_UNREAD}`;
 
 let said: readonly string[];
 /** The button that the user presses when asked. */
@@ -232,7 +236,7 @@ test('The completion takes along what was typed anywhere, and the inspection has
   await setKV(`myTasks${id}`, JSON.stringify({ data: [task] }));
   enter('q_0', 'Fog');
   await press('btnInspSaveCommentAndComplete');
-  expect(said).toEqual(['Please answer all required questions']);
+  expect(said).toEqual([`Please answer all required questions${UNREAD}`]);
   await vi.waitFor(() => expect(find('q_2')).not.toBeNull());
   enter('q_2', 'Dust');
   await press('btnInspSaveCommentAndComplete');
@@ -260,20 +264,42 @@ test('What a colleague has answered since the inspection was opened holds up no 
   expect(said).toEqual([]);
 });
 
-test('Who turns to another page while the server is asked for answers of colleagues hears nothing there', async () => {
-  let isAsked = false;
-  await open({}, {}, () => {
-    isAsked = true;
-    return new Promise(() => {});
-  });
-  await vi.waitFor(() => expect(isAsked).toBe(true));
-  isAsked = false;
-  find('btnInspSaveCommentAndComplete')!.click();
-  await vi.waitFor(() => expect(isAsked).toBe(true));
-  await goBackOne();
-  await transition('pageInspEdit', { id: '17' });
-  await vi.waitFor(() => expect(find('q_0')).not.toBeNull());
-  expect(said).toEqual([]);
+test.each<[string, () => unknown]>([
+  [
+    'turns to another page and comes back',
+    () => goBackOne().then(() => transition('pageInspEdit', { id: '17' })),
+  ],
+  ['goes on answering', () => enter('q_0', 'Fog in the lo')],
+])(
+  'Who %s while the server is asked for answers of colleagues doesn’t complete the inspection, and hears of it',
+  async (_, goOn) => {
+    let isAsked = false;
+    const answer = Promise.withResolvers<object>();
+    await open({}, {}, () => {
+      isAsked = true;
+      return answer.promise;
+    });
+    await vi.waitFor(() => expect(isAsked).toBe(true));
+    isAsked = false;
+    find('btnInspSaveCommentAndComplete')!.click();
+    await vi.waitFor(() => expect(isAsked).toBe(true));
+    await goOn();
+    await vi.waitFor(() => expect(newsLine.textContent).toContain('Not completed: Walk'));
+    // A colleague has answered all.
+    answer.resolve({ data: [{ ...INSPECTION, fcode: 2, bodyQuestions: [] }] });
+    await vi.waitFor(async () =>
+      expect(await inspections.read('17')).toMatchObject({ fcode: '2', status: 'Open' }),
+    );
+    expect([said, await queuedParameters()]).toEqual([[], []]);
+  },
+);
+
+test('What is missing on screen is said at once, however slow the server is', async () => {
+  await open({}, {}, () => new Promise(() => {}));
+  await openSection(2, 'q_2');
+  await press('btnInspSaveCommentAndComplete');
+  expect(said).toEqual(['Please answer all required questions']);
+  expect(document.activeElement).toBe(find('q_2'));
 });
 
 test('What another window has completed a moment ago is not completed again', async () => {
@@ -394,6 +420,22 @@ test('What was left in a suite and saved there later holds up no completion, and
   expect(end).not.toHaveProperty('q_9');
 });
 
+test('Between two suites nothing can be answered: it would count for the one that was left', async () => {
+  await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
+  const isLocked = () => find('inspSectionQuestionsList')!.inert;
+  enter('q_1', '1');
+  for (const [answer, title] of [
+    [0, '210'],
+    [2, '220'],
+  ] as const) {
+    pressed = answer;
+    find('nextInspSection')!.click();
+    expect(isLocked()).toBe(true);
+    await vi.waitFor(() => expect(isLocked()).toBe(false));
+    expect(find('sectionTypeTitle')!.textContent).toContain(title);
+  }
+});
+
 test('A suite whose questions have not come can’t be completed over what was typed there', async () => {
   await openSuite({}, [
     { sectionId: 9, sectionComplete: true, savedQuestions: 5, allQuestions: 5 },
@@ -403,7 +445,7 @@ test('A suite whose questions have not come can’t be completed over what was t
     [storeKeyOf('insp_17_answers_9'), JSON.stringify({ q_9: ['Dust'] })],
   ]);
   await press('btnInspSectionSaveCommentAndComplete');
-  expect(said).toEqual([STRINGS.SECTION_NOT_LOADED]);
+  expect(said).toEqual([STRINGS.SECTION_NOT_LOADED + UNREAD]);
   expect(await queuedParameters()).toEqual([]);
   expect(await getKV(storeKeyOf('insp_17_answers_9'))).toContain('Dust');
 });
@@ -411,7 +453,7 @@ test('A suite whose questions have not come can’t be completed over what was t
 test('Of a suite that the phone lacks, the inspection says whether it holds up the completion', async () => {
   await openSuite({}, [{ sectionId: 9, section: '220', parentSection: '2' }]);
   await press('btnInspSectionSaveCommentAndComplete');
-  expect(said).toEqual([`${STRINGS.OTHERS_OPEN}\n2 / 220`]);
+  expect(said).toEqual([`${STRINGS.OTHERS_OPEN}\n2 / 220${UNREAD}`]);
   expect(find('sectionTypeTitle')!.textContent).toContain('210');
 
   await resetTo('pageMenu');
@@ -437,7 +479,7 @@ test.each([
     const questions = JSON.stringify({ sectionQuestions: [question] });
     await commit([[sectionQuestions.key('17', '9'), questions, code]]);
     await press('btnInspSectionSaveCommentAndComplete');
-    expect(said).toEqual(isEnd ? [] : [`${STRINGS.OTHERS_OPEN}\n220`]);
+    expect(said).toEqual(isEnd ? [] : [`${STRINGS.OTHERS_OPEN}\n220${UNREAD}`]);
     expect(await queuedParameters()).toHaveLength(isEnd ? 1 : 0);
   },
 );
@@ -494,6 +536,23 @@ test('Of a suite that the office takes out while it is open, what was typed can 
   find('otherInspSection')!.click();
   await vi.waitFor(() => expect(currentPage()).toBe('pageInspEdit'));
   expect(said).toEqual([]);
+});
+
+test('A scanned place answers the question that it was scanned for, even if another section is open by then', async () => {
+  const asked = [1, 2].map((one) => line(`q_${one}`, one, { inputType: 'scanResponse' }));
+  await open({ bodyQuestions: asked }, { hasGeolocationAgreement: true });
+  const code = Promise.withResolvers<string>();
+  provide({ scanner: { scan: () => code.promise } });
+  await setKV(locationCodes.key, JSON.stringify({ qrData: [{ qrCode: 'TOWER', buildingId: 40 }] }));
+  await openSection(1, 'scanQr_q_1');
+  find('scanQr_q_1')!.click();
+  await openSection(2, 'scanQr_q_2');
+  code.resolve('TOWER');
+  await press('btnInspSaveCommentAndComplete');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  const [answered] = await queuedParameters();
+  expect(answered).toMatchObject({ q_1: ['Tower'] });
+  expect(answered).not.toHaveProperty('q_2');
 });
 
 test('A scanned place says where the user stands if they agree, which each inspection asks once', async () => {

@@ -2,28 +2,23 @@
  * The answers to one inspection while the user works on it: what is typed in each section, and how it is
  * saved, discarded, or sent when the inspection is completed.
  */
-import { CONST } from '../../core/constants.ts';
-import { hasCalls } from '../../core/queue/queue.ts';
-import { isOnline } from '../../core/requests/online.ts';
 import { confirm, confirmLoss, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Answers } from '../../forms/question.ts';
 import { showFault } from '../../kit/controls/fault.ts';
-import { say, sayWhile } from '../../kit/news.ts';
+import { isAbortError } from '../../kit/failures.ts';
+import { say, sayNotDone } from '../../kit/news.ts';
 import { withNumber } from '../../records/reference.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
 import { agreesToLeaveInput } from '../../records/summary/unsaved-input.ts';
-import { quietly } from '../../sync/engine/failure.ts';
-import { pause } from '../../sync/engine/abortable.ts';
-import { offersOf } from '../editor/offers.ts';
 import type { Editor, Props } from '../editor/section.ts';
-import { isOpen, sayClosed, type Inspection } from '../inspection.ts';
-import { renewSection, updateSingleInspection } from '../loaders.ts';
+import { isOpen, type Inspection } from '../inspection.ts';
 import { inspections } from '../repository.ts';
 import { asCompletion, saveAnswers, type Answered } from './changes.ts';
-import { lackingIn, incompleteBesides, wrongIn } from './lacking.ts';
-import { allSections, nameOfSection, type AskedSection } from './sections.ts';
+import { wrongIn } from './lacking.ts';
+import { readyToComplete, type Screen } from './ready-to-complete.ts';
+import { nameOfSection, type AskedSection } from './sections.ts';
 import { changedAmong } from './changed.ts';
 import { pass, passesAmong } from './passing.ts';
 import { typedAnswers } from './typed.ts';
@@ -126,89 +121,43 @@ export async function answering(editor: Editor) {
   }
 
   /**
-   * Reads what colleagues have answered meanwhile. Pending calls are sent first: the server's copy would lack
-   * the user's own answers.
+   * Completes the inspection with the unsaved answers of all sections; true once that is saved. It isn't if
+   * something is missing, or if the user turns to something else before that is known.
    */
-  async function refreshAnswers(
-    { serviceRequestId: id }: Inspection,
-    here?: string,
-  ): Promise<void> {
-    const { signal } = editor;
-    const refresh = async () => {
-      await hasCalls();
-      await (here ? renewSection(id, here, signal) : updateSingleInspection(id, signal));
-    };
-    const refreshed = Promise.race([refresh(), pause(CONST.TEN_SECONDS, signal)]);
-    await sayWhile('Looking for what colleagues have answered', quietly(refreshed));
-  }
-
-  /**
-   * Completes the inspection with the unsaved answers of all sections; true once that is saved. `here` is the
-   * section that it is completed from: if others are incomplete, their names are shown. Otherwise `lead`
-   * opens the section with the first fault before that is shown.
-   */
-  async function complete(
-    props: Props,
-    lead: (sectionId: string) => unknown,
-    here?: string,
-    isRefreshed = false,
-  ): Promise<boolean> {
+  async function complete(props: Props, screen: Pick<Screen, 'shown' | 'lead'>): Promise<boolean> {
     await saving;
-    // The props may be older than what was saved a moment ago.
-    const record = (await inspections.read(props.record.serviceRequestId)) ?? props.record;
-    if (!isOpen(record)) {
-      await nalert(sayClosed(record));
-      return false;
-    }
-    const { close } = offersOf({ ...props, record });
-    if (close !== 'ready') {
-      await nalert(
-        close === 'awaitsBuilding'
-          ? STRINGS.INSP_AWAITS_BUILDING
-          : STRINGS.CANT_COMPLETE_INSP_WITHOUT_TIMER,
-      );
-      return false;
-    }
-    const [all] = await Promise.all([allSections(record), typed.openAll()]);
-    const lacking = lackingIn(record, all, typed);
-    if (lacking && !isRefreshed && isOnline()) {
-      await refreshAnswers(record, here);
-      // The user may have left the page meanwhile.
-      return !editor.signal.aborted && complete(props, lead, here, true);
-    }
-    const incomplete = here ? incompleteBesides(here, record, all, typed) : [];
-    if (incomplete.length > 0) {
-      await nalert([STRINGS.OTHERS_OPEN, ...incomplete].join('\n'));
-      return false;
-    }
-    if (lacking) {
-      await typed.open(lacking.sectionId);
-      await lead(lacking.sectionId);
-      await showFault(lacking);
-      return false;
-    }
-    if (!(await agreesToLeaveInput(editor.draftKey, typed.keys()))) return false;
+    const { signal } = editor;
+    const ready = await readyToComplete(props, typed, { ...screen, signal }).catch(
+      (error: unknown) => {
+        if (!isAbortError(error)) throw error;
+        sayNotDone(`Not completed: ${nameOf(props.record)}`);
+      },
+    );
+    if (!ready || !(await agreesToLeaveInput(editor.draftKey, typed.keys()))) return false;
 
-    const answered = changedIn(all.sections);
-    const last = answered.filter(({ section }) => !here || section.id === here);
+    const { inspection, sections } = ready;
+    const answered = changedIn(sections);
+    const last = inspection.isDynamicInspection
+      ? answered.filter(({ section }) => screen.shown.includes(section.id))
+      : answered;
     const saved = [
       // In a call of their own the answers arrive even if the server refuses the completion.
-      ...(answered.length > 0 ? [saveAnswers(record, answered)] : []),
-      asCompletion(saveAnswers(record, last)),
+      ...(answered.length > 0 ? [saveAnswers(inspection, answered)] : []),
+      asCompletion(saveAnswers(inspection, last)),
     ];
     const writes = saved.map(({ write }) => write);
-    if (!(await confirmWithoutRefused(inspections, record, writes))) return false;
+    if (!(await confirmWithoutRefused(inspections, inspection, writes))) return false;
     const taken = typed.take();
     const isSaved = await taken.save(idsOf(answered), (removal) =>
       editor.save(writes, [
         ...saved.flatMap(({ alongside }) => alongside),
         ...removal,
-        removeMyTasksItem(record),
+        removeMyTasksItem(inspection),
       ]),
     );
     if (!isSaved) return false;
     await taken.discard();
-    say(`Completed: ${withNumber(record.inspectionTitle, record)}`);
+    say(`Completed: ${nameOf(inspection)}`);
     return true;
   }
 
@@ -216,4 +165,5 @@ export async function answering(editor: Editor) {
 }
 
 const idsOf = (answered: readonly Answered[]) => answered.map(({ section }) => section.id);
+const nameOf = (inspection: Inspection) => withNumber(inspection.inspectionTitle, inspection);
 const hasAnswers = ({ answers }: Answered) => Object.keys(answers).length > 0;

@@ -44,11 +44,11 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
 
   const latest = () => ({ record: props.record, section });
 
-  function enter(entered: Answers): void {
-    const before = typed.value;
-    const questions = section.asked.map(({ shown }) => shown);
-    typed.change(asInput(questions, entered));
-    for (const one of section.asked) {
+  function enter(entered: Answers, { asked } = section, answers = typed): void {
+    const before = answers.value;
+    const questions = asked.map(({ shown }) => shown);
+    answers.change(asInput(questions, entered));
+    for (const one of asked) {
       const answer = entered[one.shown.id];
       if (answer && asksForWork(one, answer, answerTo(one.shown, before))) {
         void attempt(() => work(one, false));
@@ -66,13 +66,16 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     });
 
   async function scan({ shown: { id } }: Asked): Promise<void> {
+    // Another section may be open by the time the code is found.
+    const [scannedIn, answers] = [section, typed];
     const maySend = await maySendPosition(props.record);
-    const places = await scanPlace(props.record, section);
+    const places = await scanPlace(props.record, scannedIn);
     if (!places) return;
     const position = lastPosition();
-    enter({ [id]: places, [positionOf(id)]: position ? coordinates(position) : [] });
+    const entered = { [id]: places, [positionOf(id)]: position ? coordinates(position) : [] };
+    enter(entered, scannedIn, answers);
     redraw();
-    if (maySend && !position) void addPosition(id, places, typed);
+    if (maySend && !position) void addPosition(id, places, answers);
   }
 
   /**

@@ -34,9 +34,9 @@ export function lackingIn(
   return lacking ?? faultOf(missing, typed.unsaved());
 }
 
-/** The names of the other sections where something required is missing, in their order. */
+/** The names of the sections where something required is missing, in their order, without those on screen. */
 export function incompleteBesides(
-  here: string,
+  shown: readonly string[],
   inspection: Inspection,
   { sections, missing }: All,
   typed: Typed,
@@ -46,7 +46,7 @@ export function incompleteBesides(
     ...missing.filter((one) => !one.sectionComplete).map(({ sectionId }) => sectionId),
   ]);
   const names = inspection.sections
-    .filter(({ sectionId }) => sectionId !== here && open.has(sectionId))
+    .filter(({ sectionId }) => !shown.includes(sectionId) && open.has(sectionId))
     .map(({ section: name, parentSection: parentName }) =>
       nameOfSection({ name, parentName }, inspection),
     );

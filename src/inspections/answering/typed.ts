@@ -7,6 +7,8 @@ import type { Answers } from '../../forms/question.ts';
 import { draft, saveOnce, storeKeyOf, type Draft } from '../../kit/drafts.ts';
 import type { Editor } from '../editor/section.ts';
 
+export type TypedAnswers = Awaited<ReturnType<typeof typedAnswers>>;
+
 export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
   const keyPrefix = `${draftKey}_answers_`;
   const drafts = new Map<string, Draft<Answers>>();

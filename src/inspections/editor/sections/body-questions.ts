@@ -66,7 +66,8 @@ export async function bodyQuestions(editor: Editor, answers: Answering) {
       open = id;
       redraw();
     };
-    if (await answers.complete(props, lead)) await editor.leave();
+    const shown = [GENERAL, plain()?.id ?? open ?? ''];
+    if (await answers.complete(props, { shown, lead })) await editor.leave();
   }
 
   function questionsIn(section: AskedSection): unknown {

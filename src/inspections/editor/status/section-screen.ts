@@ -84,6 +84,8 @@ async function questionsOf(
   const [answers, fields] = await Promise.all([answering(editor), sectionFields(editor)]);
   let pane: Element | undefined;
   let props: Props;
+  /** What is tapped between two sections must not be an answer in the one that the user has left. */
+  let isTurning = false;
   function keepPane(element: Element | undefined): void {
     pane = element;
     if (pane) shown();
@@ -102,7 +104,16 @@ async function questionsOf(
     const { sections } = props.record;
     const index = sections.findIndex((one) => one.sectionId === sectionId);
     const next = sections[index + step];
-    if (next && (await settle())) show(next.sectionId);
+    if (!next) return;
+    isTurning = true;
+    editor.redraw();
+    try {
+      if (await settle()) show(next.sectionId);
+    } finally {
+      isTurning = false;
+      // Draws nothing once the next section is to be shown: the fields are locked until that is drawn.
+      editor.redraw();
+    }
   }
 
   async function complete(): Promise<void> {
@@ -111,7 +122,7 @@ async function questionsOf(
       if (id !== sectionId) show(id);
       return undefined;
     };
-    if (await answers.complete(props, lead, sectionId)) await completed();
+    if (await answers.complete(props, { shown: [sectionId], lead })) await completed();
   }
 
   return {
@@ -120,7 +131,12 @@ async function questionsOf(
       const [section] = latest.asked;
       const typed = section && answers.typed.in(section.id);
       const asked = typed ? fields(latest, section, typed) : nothing;
-      return html`<div id="inspSectionQuestionsList" class="fields questions" ${ref(keepPane)}>
+      return html`<div
+        id="inspSectionQuestionsList"
+        class="fields questions"
+        ?inert=${isTurning}
+        ${ref(keepPane)}
+      >
         ${section || isGone(latest) ? nothing : unavailable({ title: STRINGS.SECTION_NOT_LOADED })}
         ${isGone(latest) ? html`<fieldset class="fields" disabled>${asked}</fieldset>` : asked}
       </div>`;
