@@ -60,10 +60,10 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
       rows,
       hint,
       renew: () => renew(),
-      controls: (redraw, again) =>
+      controls: (_, again) =>
         html`<details id="impFilters" open>
           <summary><span>Show Filters</span><span>Hide Filters</span></summary>
-          <div class="filters">${fields(redraw, again)}</div>
+          <div class="filters">${fields(again)}</div>
         </details>`,
       canGrow: () => true,
       arrange: (all) => all,

@@ -58,8 +58,7 @@ export async function pageIncidentsShown({ signal }: Visit<'pageIncidents'>): Pr
       rows,
       hint,
       renew: () => renew(),
-      controls: (redraw, again) =>
-        html`<div class="filters" id="incFilterList">${fields(redraw, again)}</div>`,
+      controls: (_, again) => html`<div class="filters" id="incFilterList">${fields(again)}</div>`,
       canGrow: () => true,
       arrange: (all) => all,
       idOf: ({ serviceRequestId }) => serviceRequestId,

@@ -73,7 +73,7 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
       renew: () => renew(),
       controls(redraw, again) {
         redrawList = redraw;
-        return html`<div class="filters" id="inspFilterList">${fields(redraw, again)}</div>`;
+        return html`<div class="filters" id="inspFilterList">${fields(again)}</div>`;
       },
       arrange: (stored) => withArriving(stored, rows.keys),
       idOf: ({ serviceRequestId }) => serviceRequestId,

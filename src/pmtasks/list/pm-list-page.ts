@@ -104,7 +104,7 @@ export async function pagePMListShown(visit: Visit<'pagePMList'>): Promise<void>
       renew: () => renew(),
       controls: (redraw, again) =>
         html`<div class="filters" id="pmFilterList">
-          ${canFilter() ? fields(redraw, again) : nothing}
+          ${canFilter() ? fields(again) : nothing}
           ${isMine ? sortFields(view, (changes) => sort(changes, redraw)) : nothing}
         </div>`,
       arrange: (tasks) => (isMine ? sortTasks(tasks, view) : tasks),

@@ -13,7 +13,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import type { Watched } from '../watch.ts';
-import type { Hint } from './list.ts';
+import type { Hint, Renew } from './list.ts';
 
 export interface FilterRow extends Named {
   /** The heading above it. */
@@ -103,7 +103,7 @@ export async function filtered<Name extends string, Row>(
     if (turn !== latest) return false;
     if (fault) {
       wanted = offer.ids;
-      void nalert(fault);
+      if (!signal.aborted) void nalert(fault);
       return false;
     }
     offer = next;
@@ -132,16 +132,16 @@ export async function filtered<Name extends string, Row>(
     } satisfies Watched<unknown>,
     renew: (isAskedFor?: boolean) => source.renew(isAskedFor),
     needsNetwork: () => source.needsNetwork ?? false,
-    hint: (_: number, redraw: () => void, renew: () => Promise<void>) =>
+    hint: (_: number, __: () => void, renew: Renew) =>
       isNarrowed(offer)
         ? removeFiltersHint(
             hidden,
-            async () => ((await apply(widest(offer))) ? renew() : redraw()),
+            () => renew(apply(widest(offer))),
             offer.fields.filter((field) => !rowForAll(field)).map(({ row }) => row.name),
           )
         : {},
-    /** To be called with the arguments of the list's `controls`. */
-    fields: (redraw: () => void, renew: () => Promise<void>) =>
+    /** `renew` is that of the list's `controls`. */
+    fields: (renew: Renew) =>
       offer.fields.map((field) =>
         choice({
           id: field.id,
@@ -152,7 +152,7 @@ export async function filtered<Name extends string, Row>(
           groupOf: ({ category = '' }) => category,
           // "3" alone wouldn't say that it is a floor.
           textOf: ({ name }) => (/^\d+$/.test(name) ? `${field.label} ${name}` : name),
-          choose: async (row) => ((await choose(field, row)) ? renew() : redraw()),
+          choose: (row) => renew(choose(field, row)),
         }),
       ),
   };

@@ -1,9 +1,9 @@
 import { html } from 'lit-html';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { row } from '../../kit/views/rows.ts';
 import { startClient } from '../../testing/client.ts';
-import { showList } from './list.ts';
+import { showList, type Renew } from './list.ts';
 
 test('of two choices in a row the last one holds, however long the first takes', async () => {
   await startClient();
@@ -28,6 +28,36 @@ test('of two choices in a row the last one holds, however long the first takes',
   arrive(['first']);
   await first;
   expect(holder.querySelector('#list')!.textContent.trim()).toBe('second');
+});
+
+test('a choice that takes a while leaves no rows of the last one, but for one that can’t be had', async () => {
+  await startClient();
+  let choose: Renew = async () => {};
+  const answers = [['all'], ['chosen']];
+  const holder = document.createElement('div');
+  const list = {
+    id: 'list',
+    noun: 'rows',
+    rows: { keys: [], read: async () => answers.shift()! },
+    renew: async () => {},
+    controls: (_: () => void, renew: Renew) => void (choose = renew),
+    arrange: (rows: readonly string[]) => rows,
+    idOf: (row: string) => row,
+    row: (row: string) => html`<li>${row}</li>`,
+  };
+  await showList(list, holder, () => {}, new AbortController().signal);
+  const shown = () => holder.textContent.trim();
+  for (const [canBeHad, rows] of [
+    [false, 'all'],
+    [true, 'chosen'],
+  ] as const) {
+    const chosen = Promise.withResolvers<boolean>();
+    const choosing = choose(chosen.promise);
+    await vi.waitFor(() => expect(shown()).toBe('Loading rows'));
+    chosen.resolve(canBeHad);
+    await choosing;
+    expect(shown()).toBe(rows);
+  }
 });
 
 test('who uses the keyboard goes on at the first new row, and wherever it moves to', async () => {

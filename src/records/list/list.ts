@@ -10,7 +10,7 @@ import { onMinute } from '../../kit/minutes.ts';
 import { painted } from '../../kit/painted.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { seeMore, type Badge } from '../../kit/views/rows.ts';
-import { empty, type Message } from '../../kit/views/states.ts';
+import { empty, loading, type Message } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { onWaiting, Unsent } from '../unsent.ts';
 import { watching, type Watched } from '../watch.ts';
@@ -24,6 +24,12 @@ export interface RowProps {
   readonly unsentBadges: (keys: readonly string[]) => readonly Badge[];
 }
 
+/**
+ * For a choice that needs other rows: shows what is stored of them, and fetches them. If it takes a while to
+ * find out whether they can be had, `chosen` answers that; until then the list counts as loading.
+ */
+export type Renew = (chosen?: Promise<boolean>) => Promise<void>;
+
 /** What is shown below the title of an empty list. */
 export type Hint = Omit<Message, 'title'>;
 
@@ -33,7 +39,7 @@ interface RecordList<Row> extends Fetched {
   /** Undefined if the list was never loaded. */
   readonly rows: Watched<readonly Row[] | undefined>;
   /** Filters and sort order. After a choice they call `redraw`, or `renew` if other rows are needed. */
-  readonly controls?: (redraw: () => void, renew: () => Promise<void>) => unknown;
+  readonly controls?: (redraw: () => void, renew: Renew) => unknown;
   /** The rows that the user wants to see, in their order. */
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
   /** The heading of a row. Successive rows with the same heading share it, and it says how many they are. */
@@ -45,12 +51,14 @@ interface RecordList<Row> extends Fetched {
   /** The title of an empty list. */
   readonly none?: string;
   /** What the user can do about an empty list. `hidden` is the number of rows that `arrange` leaves out. */
-  readonly hint?: (hidden: number, redraw: () => void, renew: () => Promise<void>) => Hint;
+  readonly hint?: (hidden: number, redraw: () => void, renew: Renew) => Hint;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, index: number, props: RowProps) => TemplateResult;
 }
 
 const STEP = 50;
+/** In milliseconds. A quicker choice shows no spinner in place of the rows. */
+const MENTION_AFTER = 200;
 /** Slightly more rows than a phone shows. They are drawn first, the others right behind them. */
 const IN_SIGHT = 12;
 
@@ -71,6 +79,8 @@ export async function showList<Row>(
   /** A list that is still there from an earlier visit keeps all rows, so that its scroll position holds. */
   let areAllDrawn = rowsShown().length > 0;
   const fetching = new Fetching(list, draw);
+  /** Choices for which the user has been waiting a while: the rows are still those of the last one. */
+  const awaited = new Set<Promise<boolean>>();
 
   function show(rows: readonly Row[] | undefined): void {
     all = rows;
@@ -91,7 +101,7 @@ export async function showList<Row>(
       now: Date.now(),
       unsentBadges: (keys: readonly string[]) => unsent.badges(keys),
     };
-    const rows = list.arrange(all ?? [], props.now);
+    const rows = awaited.size > 0 ? [] : list.arrange(all ?? [], props.now);
     const headings = headingsOf(rows, props.now);
     const focused = document.activeElement as HTMLElement;
     const isHere = holder.contains(focused);
@@ -153,14 +163,25 @@ export async function showList<Row>(
       if (list.canGrow?.()) return count > most ? seeMore(grow) : nothing;
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
+    if (awaited.size > 0) return loading(`Loading ${list.noun}`);
     if (all) return empty({ title: none, ...hint(all.length, rearrange, choose) });
     return fetching.state;
   }
 
-  /** After a choice that needs other rows: shows what is stored of them, and fetches them. */
-  async function choose(): Promise<void> {
-    most = step;
-    await reread();
+  async function choose(chosen = Promise.resolve(true)): Promise<void> {
+    const wait = setTimeout(() => {
+      awaited.add(chosen);
+      draw();
+    }, MENTION_AFTER);
+    try {
+      if (!(await chosen)) return;
+      most = step;
+      await reread();
+    } finally {
+      clearTimeout(wait);
+      awaited.delete(chosen);
+      draw();
+    }
     await fetching.renew();
   }
 

@@ -79,7 +79,7 @@ export async function pageWOListShown({
       hint,
       controls: (redraw, again) =>
         html`<div class="filters" id="paramList">
-          ${fields(redraw, again)}
+          ${fields(again)}
           ${choice({
             id: 'ddSortByDate',
             label: 'Order',
