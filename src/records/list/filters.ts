@@ -74,7 +74,7 @@ export async function filtered<Name extends string, Row>(
   signal: AbortSignal,
 ) {
   let offer = await offered(list.filters, list.ids);
-  /** The latest choices, while the filters for them are still being read. */
+  /** The latest choices, also while it isn't known yet whether they can be looked up. */
   let wanted = offer.ids;
   let source = sourceOf(offer);
   let latest = 0;
@@ -148,7 +148,7 @@ export async function filtered<Name extends string, Row>(
           label: field.label,
           isLabelHidden: true,
           rows: field.rows,
-          chosen: field.row,
+          chosen: field.rows.find(({ id }) => id === wanted[field.name]) ?? field.row,
           groupOf: ({ category = '' }) => category,
           // "3" alone wouldn't say that it is a floor.
           textOf: ({ name }) => (/^\d+$/.test(name) ? `${field.label} ${name}` : name),
