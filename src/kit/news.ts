@@ -35,7 +35,7 @@ export function sayNotDone(text: string): void {
   if (!stay().aborted) showMessage({ text, sign: 'info', isVisible: true });
 }
 
-/** Says that something was done to screen readers alone: all others see the result where they have tapped. */
+/** Says that something was done, for screen readers alone: all others see the result where they have tapped. */
 export function sayAloud(text: string): void {
   showMessage({ text, sign: 'check', isVisible: false });
 }

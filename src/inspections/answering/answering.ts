@@ -124,15 +124,13 @@ export async function answering(editor: Editor) {
    * Completes the inspection with the unsaved answers of all sections; true once that is saved. It isn't if
    * something is missing, or if the user turns to something else before that is known.
    */
-  async function complete(props: Props, screen: Pick<Screen, 'shown' | 'lead'>): Promise<boolean> {
+  async function complete(props: Props, screen: Screen): Promise<boolean> {
     await saving;
-    const { signal } = editor;
-    const ready = await readyToComplete(props, typed, { ...screen, signal }).catch(
-      (error: unknown) => {
-        if (!isAbortError(error)) throw error;
-        sayNotDone(`Not completed: ${nameOf(props.record)}`);
-      },
-    );
+    const checking = readyToComplete(props, typed, screen, editor.signal);
+    const ready = await checking.catch((error: unknown) => {
+      if (!isAbortError(error)) throw error;
+      sayNotDone(`Not completed: ${nameOf(props.record)}`);
+    });
     if (!ready || !(await agreesToLeaveInput(editor.draftKey, typed.keys()))) return false;
 
     const { inspection, sections } = ready;

@@ -24,7 +24,6 @@ export interface Screen {
   readonly shown: readonly string[];
   /** Opens another section. */
   readonly lead: (sectionId: string) => unknown;
-  readonly signal: AbortSignal;
 }
 
 interface Ready {
@@ -41,6 +40,7 @@ export async function readyToComplete(
   props: Props,
   typed: TypedAnswers,
   screen: Screen,
+  signal: AbortSignal,
   areOthersRead?: boolean,
 ): Promise<Ready | undefined> {
   // The props may be older than what was saved a moment ago.
@@ -61,7 +61,8 @@ export async function readyToComplete(
   const lacking = lackingIn(inspection, all, typed);
   if (!lacking) return { inspection, sections: all.sections };
   if (areOthersRead === undefined) {
-    return readyToComplete(props, typed, screen, await readOthers(inspection, screen));
+    const areNowRead = await readOthers(inspection, shown, signal);
+    return readyToComplete(props, typed, screen, signal, areNowRead);
   }
 
   const unread = areOthersRead ? [] : ['', STRINGS.OTHERS_UNREAD];
@@ -95,7 +96,8 @@ function obstacleFor(props: Props): string | undefined {
  */
 async function readOthers(
   { serviceRequestId: id, isDynamicInspection }: Inspection,
-  { shown: [here = ''], signal }: Screen,
+  [here = '']: Screen['shown'],
+  signal: AbortSignal,
 ): Promise<boolean> {
   if (!isOnline()) return false;
   let isRead = false;
