@@ -124,7 +124,7 @@ test.each<[string, Case]>([
     }
     await pass(15);
     await vi.waitFor(async () => expect(await hasCallsInstant()).toBe(false));
-    const repairs = sent.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
-    expect(repairs.slice(-1)).toEqual(again ? [again] : []);
+    const repairs = () => sent.slice(changes.length).map((one) => [one['flag'], one['prm_alert']]);
+    await vi.waitFor(() => expect(repairs().slice(-1)).toEqual(again ? [again] : []));
   },
 );
