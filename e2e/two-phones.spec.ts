@@ -173,14 +173,16 @@ test('who closes a work order hears first what the office has made of it since',
   await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('New lamp');
   await screens.tap('Close Task');
   await page.getByLabel('Serial number').fill('A 17');
+  // If the own list comes first, the order is gone from this phone, with its new assignee.
+  const handedOver = /Diane Whitaker has this work order now|no longer yours/;
   // While the last question is answered, too.
   await inOffice(page, order, () => organization.assignWorkOrder(order.id, 'manager@example.com'));
   await screens.tap('Save');
-  await answer(page, 'Diane Whitaker has this work order now.', 'Cancel');
+  await answer(page, handedOver, 'Cancel');
   await expect(page.getByLabel('WORK SUMMARY')).toHaveValue('New lamp');
   expect(order.status).toBe('Open');
   await screens.tap('Close Task');
-  await answer(page, 'Diane Whitaker has this work order now.', 'Close Task');
+  await answer(page, handedOver, 'Close Task');
   await expect(page.getByLabel('Serial number')).toHaveValue('A 17');
   await screens.tap('Save');
   await expect.poll(() => order).toMatchObject({ status: 'Closed', workSummary: 'New lamp' });
