@@ -4,7 +4,7 @@
  *
  *     choice({ id: 'ddFlag', label: 'FLAG', rows: flags, chosen: flag, choose: (flag) => { … } })
  */
-import { html, type TemplateResult } from 'lit-html';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { attempt } from '../failures.ts';
 import { tap } from './binding.ts';
@@ -41,12 +41,12 @@ export function choice<Row>(field: Choice<Row>): TemplateResult {
     const searchFor = async () => {
       const found = await search({ label, rows, textOf, groupOf: field.groupOf, own });
       // Like a short list, reports only a row that wasn't chosen before.
-      if (found && found !== chosen) await choose(found);
+      if (found !== undefined && found !== chosen) await choose(found);
     };
     return html`<div class="field">
       ${caption({ ...field, label: shown })}
       <button class="select" id=${id} aria-labelledby="${id}Label ${id}" @click=${tap(searchFor)}>
-        ${chosen && textOf(chosen)}
+        ${chosen === undefined ? nothing : textOf(chosen)}
       </button>
     </div>`;
   }
@@ -56,7 +56,7 @@ export function choice<Row>(field: Choice<Row>): TemplateResult {
     </option>`;
   const change = ({ target }: Event) => {
     const row = rows[Number((target as HTMLSelectElement).value)];
-    if (row) void attempt(() => choose(row));
+    if (row !== undefined) void attempt(() => choose(row));
   };
   return html`<label class="field">
     ${caption({ ...field, label: shown })}

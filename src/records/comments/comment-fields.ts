@@ -49,6 +49,7 @@ export function commentFields(
   ids: Ids,
   draft: Draft<CommentDraft>,
   rules: CommentRules,
+  redraw: () => void,
 ): TemplateResult {
   const { quickReplies } = rules;
   return html`
@@ -61,7 +62,10 @@ export function commentFields(
               rows: ['', ...quickReplies],
               chosen: draft.value.quickReply,
               textOf: (reply) => reply || NO_REPLY,
-              choose: (reply) => draft.change({ quickReply: reply }),
+              choose(reply) {
+                draft.change({ quickReply: reply });
+                redraw();
+              },
             })}
           </div>`
         : nothing

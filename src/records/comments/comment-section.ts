@@ -36,7 +36,7 @@ export function commentSection<T extends Editable, K>({
     isInternalHolder: `statusKeepInternalAddCommentWrap${suffix}`,
   };
 
-  return async ({ draftKey, signal, saveTyped }: Editor<T>) => {
+  return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_comment`, NO_COMMENT, signal);
     const startsOpen = typed.isUnsaved;
 
@@ -54,7 +54,7 @@ export function commentSection<T extends Editable, K>({
       return html`<details id=${section} ?open=${startsOpen}>
         <summary><h2>Add Comment</h2></summary>
         <div class="fields">
-          ${commentFields(ids, typed, rules)}
+          ${commentFields(ids, typed, rules, redraw)}
           <button
             id="btnAddCommentAddComment${suffix}"
             @click=${tap(() => add(props.record, rules))}

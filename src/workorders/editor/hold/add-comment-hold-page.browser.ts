@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../../kit/pages.ts';
 import { startClient } from '../../../testing/client.ts';
 import { enter, find } from '../../../testing/screen.ts';
@@ -13,11 +14,11 @@ beforeEach(async () => {
   await resetTo('pageMenu');
 });
 
-async function open(isRequired: boolean) {
+async function open(isRequired: boolean, quickReplies: readonly string[] = []) {
   const answer = ask('pageAddCommentHold', {
     title: 'Put on Hold',
     draftKey: 'wo_17_hold',
-    rules: { quickReplies: [], keepInternal: { supported: false, default: false }, isRequired },
+    rules: { quickReplies, keepInternal: { supported: false, default: false }, isRequired },
   });
   await vi.waitFor(() => expect(find('txtStatusComment')).not.toBeNull());
   // In an object, so that `await` doesn't wait for the answer yet.
@@ -50,4 +51,21 @@ test('Going on needs no reason', async () => {
   expect(find('txtStatusCommentRequiredAsterisk')).toBeNull();
   find('btnAddCommentForHoldPageAction')!.click();
   expect(await answer).toMatchObject({ comment: '' });
+});
+
+test.each([3, 40])('Of %i quick replies, one that was taken back isn’t sent', async (count) => {
+  const replies = Array.from({ length: count }, (_, number) => `All done, visit ${number}`);
+  const { answer } = await open(true, replies);
+  const field = page.getByLabelText('QUICK REPLY');
+  for (const name of ['All done, visit 2', 'Select Quick Reply (Optional)']) {
+    if (count === 3) await userEvent.selectOptions(field, name);
+    else {
+      await field.click();
+      await page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+      await expect.element(field).toHaveTextContent(name);
+    }
+  }
+  enter('txtStatusComment', 'Still leaking');
+  find('btnAddCommentForHoldPageAction')!.click();
+  expect(await answer).toMatchObject({ comment: ' Still leaking' });
 });

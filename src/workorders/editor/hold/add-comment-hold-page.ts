@@ -50,7 +50,8 @@ export async function pageAddCommentHoldShown({
   const [fields, action] = [getDOM('holdFields'), getDOM('btnAddCommentForHoldPageAction')];
 
   const typed = await draft(draftKey, NO_COMMENT, signal);
-  render(commentFields(IDS, typed, rules), fields);
+  const draw = () => void render(commentFields(IDS, typed, rules, draw), fields);
+  draw();
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const comment = await takeComment(IDS, typed.value, rules);
