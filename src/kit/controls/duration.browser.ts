@@ -51,7 +51,18 @@ test('Comma and point both part decimals, and what is no number stays until it i
   expect([hours.value, rest.value, hours.ariaInvalid]).toEqual(['7-', '30', 'true']);
   await userEvent.fill(hours, '.5');
   expect(hours.ariaInvalid).toBeNull();
-  expect(entered).toEqual([90, NaN, 60]);
+  expect(entered).toEqual([90, NaN, 30]);
+});
+
+test('Hours with a fraction are the whole time, those without keep the minutes', async () => {
+  const { hours, rest, entered } = show(8 * 60 + 30);
+  await userEvent.fill(hours, '7');
+  expect([hours.value, rest.value]).toEqual(['7', '30']);
+  await userEvent.fill(hours, '7.5');
+  expect([hours.value, rest.value]).toEqual(['7.5', '']);
+  hours.blur();
+  expect([hours.value, rest.value]).toEqual(['7', '30']);
+  expect(entered).toEqual([450, 450]);
 });
 
 test('Minutes keep to their step; a time from elsewhere is shown as it is until it is changed', async () => {
@@ -59,5 +70,7 @@ test('Minutes keep to their step; a time from elsewhere is shown as it is until 
   expect([hours.value, rest.value]).toEqual(['1', '7']);
   await userEvent.selectOptions(rest, '45');
   await userEvent.fill(hours, '2.6');
-  expect(entered).toEqual([105, 195]);
+  expect(entered).toEqual([105, 150]);
+  hours.blur();
+  expect([hours.value, rest.value]).toEqual(['2', '30']);
 });

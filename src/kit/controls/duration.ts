@@ -26,8 +26,10 @@ export function duration(span: Duration): TemplateResult {
   const isSame = Object.is(meant, minutes) || (Number.isNaN(meant) && minutes === undefined);
   const [hours = '', rest = ''] = isSame ? typed : split(minutes);
 
-  function take({ type, currentTarget }: Event): void {
+  function take({ type, target, currentTarget }: Event): void {
     const fields = fieldsIn(currentTarget as HTMLElement);
+    // Whoever types 7.5 where 8 h 30 min stands means 7 h 30 min.
+    if (target === fields[0] && /[.,]\d/.test(fields[0]!.value)) fields[1]!.value = '';
     const entered = read(
       fields.map(({ value }) => value),
       step,
