@@ -1,11 +1,11 @@
-import { render } from 'lit-html';
+import { nothing, render } from 'lit-html';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { dateField, momentField, textField, timeField, type TextField } from './fields.ts';
 
 const holder = document.body.appendChild(document.createElement('div'));
 
-function show(more: Partial<TextField>) {
+function show(more: Partial<TextField>, restored = '1') {
   const entered: string[] = [];
   const draw = (value: string): void => {
     const change = (typed: string) => {
@@ -14,7 +14,8 @@ function show(more: Partial<TextField>) {
     };
     render(textField({ id: 'txtHours', label: 'HOURS', value, change, ...more }), holder);
   };
-  draw('1');
+  render(nothing, holder);
+  draw(restored);
   return { entered, field: holder.querySelector('input')! };
 }
 
@@ -43,6 +44,13 @@ test.each([
   await userEvent.fill(field, typed);
   field.blur();
   expect([field.value, entered.at(-1)]).toEqual([left, left]);
+});
+
+test('A number that a draft brings back is tidied once, not while the user types', async () => {
+  const { field, entered } = show({ id: 'txtRestored', keyboard: 'decimal' }, '2,5');
+  await expect.poll(() => [field.value, ...entered]).toEqual(['2.5', '2.5']);
+  await userEvent.fill(field, '3,5');
+  expect([field.value, entered.at(-1)]).toEqual(['3,5', '3,5']);
 });
 
 test('A text is typed on', async () => {

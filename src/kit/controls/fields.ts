@@ -3,7 +3,8 @@
  *
  *     textField({ id: 'txtHours', label: 'HOURS', value: hours, change: (hours) => { … }, keyboard: 'decimal' })
  */
-import { html, nothing, type TemplateResult } from 'lit-html';
+import { html, nothing, type ElementPart, type TemplateResult } from 'lit-html';
+import { Directive, directive, type PartInfo } from 'lit-html/directive.js';
 import { live } from 'lit-html/directives/live.js';
 import { formatDate, formatTime, parseDate, parseDt, parseTime } from '../../core/text/dates.ts';
 import { caption, type Captioned } from './caption.ts';
@@ -80,6 +81,7 @@ export function textField(field: TextField): TemplateResult {
         @focus=${isNumber ? selectWhole : nothing}
         @input=${type}
         @change=${leave}
+        ${isNumber ? leaveAtFirst() : nothing}
       />`;
   return html`<label class="field">
     ${caption(field)}
@@ -92,6 +94,23 @@ export function textField(field: TextField): TemplateResult {
  * comma that may separate thousands stays, and the form refuses the text as no number.
  */
 const tidied = (text: string) => text.trim().replace(/^([+-]?\d*),(\d{1,2})$/, '$1.$2');
+
+/**
+ * Tidies the number that a draft brings back: the phone may have died before the user left the field.
+ */
+const leaveAtFirst = directive(
+  class extends Directive {
+    constructor(part: PartInfo) {
+      super(part);
+      const field = (part as ElementPart).element as HTMLInputElement;
+      // The form can't be drawn again while it is being drawn.
+      queueMicrotask(() => {
+        if (tidied(field.value) !== field.value) field.dispatchEvent(new Event('change'));
+      });
+    }
+    render() {}
+  },
+);
 
 interface Tick extends Captioned {
   readonly isTicked: boolean;
