@@ -77,8 +77,8 @@ const outcomeOf = ({ isConflict }: RefusedChange) => (isConflict ? 'not sent' : 
 function line(entry: Line, sign: unknown) {
   const date = parseQorDate(entry.dateCreated);
   return html`<span class="row-what">
-      <strong class="row-title">${sign} ${entry.details}</strong>
-      ${entry.more?.map((text) => html`<strong class="row-title">${text}</strong>`)}
+      <strong class="row-title lines">${sign} ${entry.details}</strong>
+      ${entry.more?.map((text) => html`<strong class="row-title lines">${text}</strong>`)}
       ${entry.notifications ? html`<span>${entry.notifications}</span>` : nothing}
       <span>by ${entry.createdBy}</span>
     </span>
