@@ -61,7 +61,8 @@ test('equipment made in a basement arrives with its fields, code, photo and a ta
   await equipment.tap('Add Unscheduled Task');
   await expect(equipment.name).toHaveText('Fire Pump FP-9');
   await equipment.backToMenu();
-  await equipment.scan('NEW-1');
+  // As people type it from a torn label.
+  await equipment.scan('new-1');
   await expect(equipment.name).toHaveText('Fire Pump FP-9');
 
   await site.returnTo(page);

@@ -26,9 +26,16 @@ import {
 import { allEquipment, equipmentCodes, equipmentIn } from './repository.ts';
 
 export async function scanCode(): Promise<void> {
-  const code = await device.scanner.scan();
-  if (!code) return;
-  const [machine, door] = await Promise.all([equipmentCodes.find(code), locationCodes.find(code)]);
+  const entered = await device.scanner.scan();
+  if (!entered) return;
+  const [onMachine, door] = await Promise.all([
+    equipmentCodes.find(entered),
+    locationCodes.find(entered),
+  ]);
+  // Only the code of the door may be exactly the one that was entered.
+  const isDoor = door?.qrCode === entered && onMachine?.qrCode !== entered;
+  const machine = isDoor ? undefined : onMachine;
+  const code = (machine ?? door)?.qrCode ?? entered;
   const buildings = await getPartialBuildingList('names');
   const mayEnter = (id: string) => buildings.some(({ buildingId }) => buildingId === id);
 

@@ -75,6 +75,16 @@ export function codeList<E extends Coded>({
     return current;
   }
 
+  /** The entry of a code, which may be typed without its capitals. `qrCode` has the code as it is listed. */
+  async function find(code: string): Promise<E | undefined> {
+    const entries = await all();
+    const typed = code.toLowerCase();
+    return (
+      entries.get(code) ??
+      [...entries.values()].find(({ qrCode }) => qrCode.toLowerCase() === typed)
+    );
+  }
+
   function change(code: string, entry?: E): StoreOp {
     return localChanges.updateOp((changes) => [
       ...changes.filter((other) => other.code !== code),
@@ -91,7 +101,7 @@ export function codeList<E extends Coded>({
       return [codes.key, localChanges.key];
     },
     all,
-    find: async (code: string) => (await all()).get(code),
+    find,
     /** The operation that assigns a code. */
     put: (entry: E): StoreOp => change(entry.qrCode, entry),
     /** The operation that removes a code. */

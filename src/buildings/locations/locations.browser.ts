@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeCall } from '../../core/queue/queue.ts';
+import { setKV } from '../../core/store/store.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -29,4 +30,12 @@ test('A new code outlives a list that does not know it yet, and an error page ch
   reply = '<html></html>';
   await expect(load()).rejects.toThrow();
   expect([...(await locationCodes.all()).keys()]).toEqual(['__proto__']);
+});
+
+test('A code is found whatever its capitals, the one that was entered first', async () => {
+  await startClient();
+  const qrData = ['LOBBY-1', 'lobby-2', 'LOBBY-2'].map(entry);
+  await setKV(locationCodes.key, JSON.stringify({ qrData }));
+  const found = await Promise.all(['lobby-1', 'LOBBY-2', 'lobby-3'].map(locationCodes.find));
+  expect(found.map((one) => one?.qrCode)).toEqual(['LOBBY-1', 'LOBBY-2', undefined]);
 });
