@@ -8,6 +8,7 @@ import { Directive, directive, type PartInfo } from 'lit-html/directive.js';
 import { live } from 'lit-html/directives/live.js';
 import { formatDate, formatTime, parseDate, parseDt, parseTime } from '../../core/text/dates.ts';
 import { caption, type Captioned } from './caption.ts';
+import './length-limit.ts';
 import { localText, momentIn } from './moments.ts';
 import { selectWhole } from './select-whole.ts';
 

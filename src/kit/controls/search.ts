@@ -51,16 +51,18 @@ export async function search<Row>({
     const chosenByEnter = own && text ? (namesake ?? asTyped) : undefined;
     render(
       html`<header>
-          <input
-            type="search"
-            aria-label=${label}
-            placeholder=${title}
-            autocomplete="off"
-            enterkeyhint=${own ? 'done' : 'search'}
-            maxlength=${own?.longest ?? nothing}
-            @input=${({ target }: Event) => draw((target as HTMLInputElement).value)}
-            @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && chosenByEnter && take(chosenByEnter)}
-          />
+          <div class="field">
+            <input
+              type="search"
+              aria-label=${label}
+              placeholder=${title}
+              autocomplete="off"
+              enterkeyhint=${own ? 'done' : 'search'}
+              maxlength=${own?.longest ?? nothing}
+              @input=${({ target }: Event) => draw((target as HTMLInputElement).value)}
+              @keydown=${({ key }: KeyboardEvent) => key === 'Enter' && chosenByEnter && take(chosenByEnter)}
+            />
+          </div>
           <button class="plain" @click=${() => dialog.close()}>Cancel</button>
         </header>
         <p class="unseen" role="status">${typed ? `${matches.length} found` : ''}</p>

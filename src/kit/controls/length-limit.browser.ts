@@ -1,0 +1,107 @@
+import { render } from 'lit-html';
+import { beforeEach, expect, test } from 'vitest';
+import { cdp, userEvent } from 'vitest/browser';
+import { textField } from './fields.ts';
+
+const holder = document.body.appendChild(document.createElement('div'));
+const source = document.body.appendChild(document.createElement('textarea'));
+let taken: readonly string[];
+let field: HTMLTextAreaElement;
+
+const note = () => holder.querySelector<HTMLElement>('.fault')?.innerText.trim();
+const aloud = () => document.querySelector('#news .unseen')?.textContent!.trim();
+
+beforeEach(() => {
+  taken = [];
+  draw('');
+  field = holder.querySelector('textarea')!;
+  document.body.click();
+});
+
+function draw(value: string): void {
+  const change = (typed: string) => {
+    taken = [...taken, typed];
+    draw(typed);
+  };
+  render(textField({ id: 'txtNote', label: 'NOTE', value, change, longest: 10, lines: 3 }), holder);
+}
+
+/** `[…]` is selected, and replaced by what is put in. */
+function fill(text: string): void {
+  draw(text.replace(/[[\]]/g, ''));
+  field.focus();
+  const [start, end] = [text.indexOf('['), text.indexOf(']') - 1];
+  if (start >= 0) field.setSelectionRange(start, end);
+}
+
+async function paste(text: string): Promise<void> {
+  const { selectionStart, selectionEnd } = field;
+  source.value = text;
+  source.focus();
+  source.select();
+  await userEvent.copy();
+  field.focus();
+  field.setSelectionRange(selectionStart, selectionEnd);
+  await userEvent.paste();
+}
+
+test.each([
+  ['', 'x'.repeat(1151), '', '1,141 characters too long'],
+  ['abcdefgh', 'xyz', 'abcdefgh', '1 character too long'],
+  ['ab[cdefgh]', 'x\ny\nz\n7', 'abx\ny\nz\n7', undefined],
+  ['ab[cd]efgh', 'x\ny\nz', 'abcdefgh', '1 character too long'],
+])(
+  'Of “%s” and a pasted text, what does not fit is not taken',
+  async (before, text, after, says) => {
+    fill(before);
+    await paste(text);
+    expect([field.value, note()]).toEqual([after, says]);
+    expect(taken).toEqual(says ? [] : [after]);
+    if (says) expect(aloud()).toBe(says);
+  },
+);
+
+test('A full field says so at the first key that does nothing, until there is room', async () => {
+  fill('abcdefghi');
+  await userEvent.keyboard('j');
+  expect([field.value, note()]).toEqual(['abcdefghij', undefined]);
+  await userEvent.keyboard('k');
+  expect(note()).toBe('Full: no more than 10 characters');
+  const said = document.querySelector('#news .unseen');
+  await userEvent.keyboard('l{Enter}');
+  expect(document.querySelector('#news .unseen')).toBe(said);
+  await userEvent.keyboard('{Backspace}');
+  expect([field.value, note()]).toEqual(['abcdefghi', undefined]);
+});
+
+test('A keyboard that writes word by word is told once that the end was cut', async () => {
+  fill('abcdefgh');
+  const type = (text: string) => {
+    const position = { selectionStart: text.length, selectionEnd: text.length };
+    return cdp().send('Input.imeSetComposition', { text, ...position });
+  };
+  await type('ij');
+  expect(note()).toBeUndefined();
+  await type('ijk');
+  await cdp().send('Input.insertText', { text: 'ijkl' });
+  expect([field.value, note()]).toEqual(['abcdefghij', 'Full: no more than 10 characters']);
+  expect(taken.at(-1)).toBe('abcdefghij');
+});
+
+test('A text that is dropped where it does not fit stays where it was', () => {
+  fill('abcdefgh');
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData('text/plain', 'from there');
+  const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
+  expect(field.dispatchEvent(drop)).toBe(false);
+  expect(note()).toBe('8 characters too long');
+});
+
+test('What was said is gone with the next tap elsewhere', async () => {
+  fill('abcdefghij');
+  await userEvent.keyboard('k');
+  await userEvent.click(field);
+  expect(note()).toBeDefined();
+  source.click();
+  expect(note()).toBeUndefined();
+});
