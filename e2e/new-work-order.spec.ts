@@ -1,5 +1,6 @@
 /** A new work order, from the trouble in front of the user to the office. */
 import type { Page } from '@playwright/test';
+import { translatePage } from '../src/testing/translator.ts';
 import { expect, test } from './journey.ts';
 import { Phone } from './phone.ts';
 import { answer } from './screens/dialog.ts';
@@ -235,4 +236,25 @@ test('any work order is found by tenant, place, issue type or assignee', async (
     await expect(row).toBeVisible();
     await page.goBack();
   }
+});
+
+test('who has the browser translate the client sends what it shows', async ({
+  page,
+  context,
+  site,
+}) => {
+  await context.addInitScript(translatePage);
+  await page.goto('/');
+  const form = await logIn(page, TECH);
+  await form.open();
+  await form.choose('BUILDING', 'Harborview Tower');
+  await form.choose('CATEGORY', 'Electrical');
+  await form.choose('ISSUE TYPE', 'Lights Out');
+  await form.choose('SUITE', 'Harborview Tower');
+  await form.details.fill('In the hall');
+  await form.create();
+  await expect(page.getByText('Work order created!')).toBeVisible();
+  await expect
+    .poll(() => [...site.organization.workOrders.values()].at(-1))
+    .toMatchObject({ details: 'In the hall', issueType: { name: 'Lights Out' } });
 });

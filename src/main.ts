@@ -1,4 +1,5 @@
 /** Starts the client: its device, the first page, then all modules. */
+import './kit/translation.ts';
 import { replaceLost } from './core/queue/lost-values.ts';
 import { TABLES } from './core/store/database.ts';
 import { openErrorLog } from './core/log/error-log.ts';
