@@ -61,6 +61,14 @@ test.each([
   },
 );
 
+test('Once a text fits, nothing is said of the one before', async () => {
+  fill('abc');
+  await paste('x'.repeat(8));
+  expect(note()).toBe('1 character too long');
+  await paste('x'.repeat(7));
+  expect([field.value, note()]).toEqual(['abcxxxxxxx', undefined]);
+});
+
 test('A full field says so at the first key that does nothing, until there is room', async () => {
   fill('abcdefghi');
   await userEvent.keyboard('j');
@@ -88,13 +96,16 @@ test('A keyboard that writes word by word is told once that the end was cut', as
   expect(taken.at(-1)).toBe('abcdefghij');
 });
 
-test('A text that is dropped where it does not fit stays where it was', () => {
+test('A text that is dropped where it does not fit stays where it was', async () => {
   fill('abcdefgh');
-  const dataTransfer = new DataTransfer();
-  dataTransfer.setData('text/plain', 'from there');
-  const drop = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
-  expect(field.dispatchEvent(drop)).toBe(false);
-  expect(note()).toBe('8 characters too long');
+  source.value = 'from there, '.repeat(30);
+  source.select();
+  await userEvent.dragAndDrop(source, field);
+  expect([source.value.length, field.value, note()]).toEqual([
+    360,
+    'abcdefgh',
+    '358 characters too long',
+  ]);
 });
 
 test('What was said is gone with the next tap elsewhere', async () => {

@@ -12,35 +12,28 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 /** What is said at the moment, and in which field. */
 let said: { readonly text: string; readonly field: Field; readonly note: HTMLElement } | undefined;
 
-/** Gets whatever is put into a field: by a key, the keyboard's suggestions, dictation, or from elsewhere. */
-function limit(event: InputEvent | DragEvent): void {
+/** Judges whatever is put in: by a key, the keyboard's suggestions, dictation, or from elsewhere. */
+function limit(event: Event): void {
   const field = event.target as Field;
   if (!(field.maxLength > 0)) return;
-  const added = addedBy(event);
+  // In a field every line break is one character.
+  const added = (event as InputEvent).data?.replaceAll('\r\n', '\n').length ?? 0;
   const room = field.maxLength - field.value.length + selectedIn(field);
   if (added === 0 || added <= room) return;
   // Keyboards write a word letter by letter, and can't be stopped: the browser cuts it when it is complete.
   if (added === 1 || !event.cancelable) {
-    const text = `${STRINGS.FIELD_FULL}${inWords(field.maxLength)} ${STRINGS.CHARACTERS}`;
-    if (said?.field !== field || said.text !== text) say(field, text);
+    if (said?.field !== field || said.text !== sayFull(field)) say(field, sayFull(field));
     return;
   }
   event.preventDefault();
   say(field, sayExcess(added - room));
 }
 
-function addedBy(event: InputEvent | DragEvent): number {
-  if ('inputType' in event && event.inputType === 'insertLineBreak') {
-    return event.target instanceof HTMLTextAreaElement ? 1 : 0;
-  }
-  const inputText = 'data' in event ? event.data : undefined;
-  const text = inputText ?? event.dataTransfer?.getData('text/plain') ?? '';
-  // In a field every line break is one character.
-  return text.replaceAll('\r\n', '\n').length;
-}
-
 const selectedIn = ({ selectionStart, selectionEnd }: Field) =>
   (selectionEnd ?? 0) - (selectionStart ?? 0);
+
+const sayFull = ({ maxLength }: Field) =>
+  `${STRINGS.FIELD_FULL}${inWords(maxLength)} ${STRINGS.CHARACTERS}`;
 
 const sayExcess = (count: number) =>
   count === 1 ? STRINGS.EXCESS_OF_ONE : `${inWords(count)}${STRINGS.EXCESS}`;
@@ -65,11 +58,14 @@ function unsay(): void {
   said = undefined;
 }
 
-addEventListener('beforeinput', limit, true);
-// Stopped only afterwards, a text from another field would be gone from there, too.
-addEventListener('drop', limit, true);
+// The first one has the whole text on iPhones, too, and comes before a dragged text has left its field. Only the
+// second one tells of words that are still being written.
+for (const type of ['textInput', 'beforeinput']) addEventListener(type, limit, true);
 addEventListener('input', ({ target }) => {
-  if (target === said?.field && said.field.value.length < said.field.maxLength) unsay();
+  if (!said || target !== said.field) return;
+  const { field, text } = said;
+  const isStillFull = text === sayFull(field) && field.value.length >= field.maxLength;
+  if (!isStillFull) unsay();
 });
 // Not as soon as the field loses the focus: that would move what the user is about to tap.
 addEventListener('click', ({ target }) => target !== said?.field && unsay(), true);
