@@ -97,7 +97,7 @@ export interface Notes {
 
 /** Why there is no picture. */
 export class CameraFailure extends Error {
-  readonly reason: 'no camera' | 'not allowed' | 'no picture' | 'too large';
+  readonly reason: 'no camera' | 'not allowed' | 'in use' | 'no picture' | 'too large';
 
   constructor(reason: CameraFailure['reason'], cause?: unknown) {
     super(reason, { cause });
@@ -247,8 +247,8 @@ export interface PushMessage {
 export interface Push {
   /** The push subscription, as JSON text for the server; '' for none, or if the browser doesn't answer. */
   subscription(): Promise<string>;
-  /** Whether notifications are possible, and the user hasn't decided about them yet. */
-  isUndecided(): Promise<boolean>;
+  /** What the user has decided about notifications; undefined where the browser has none. */
+  permission(): Promise<NotificationPermission | undefined>;
   /**
    * Subscribes with the server's public key, and returns the same as `subscription`. Asks an undecided user
    * for permission, which browsers allow only after a tap. Throws if the push service can't be reached.

@@ -21,6 +21,7 @@ const REASONS: Readonly<Record<Reason, string>> = {
 const NO_PHOTO: Readonly<Record<CameraFailure['reason'], string>> = {
   'no camera': STRINGS.NO_CAMERA,
   'not allowed': STRINGS.NOT_ALLOWED_CAMERA,
+  'in use': STRINGS.CAMERA_IN_USE,
   'no picture': STRINGS.NO_PICTURE,
   'too large': STRINGS.MAX_IMAGE_SIZE_ERROR,
 };

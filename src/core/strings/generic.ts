@@ -125,6 +125,8 @@ export const GENERIC = {
   SYNC_MY_MSG: 'Downloading: My Messages...',
   GENERAL_CODES: 'Downloading: Codes association...',
   RATE_APP: 'If you enjoy Vantro, please take a moment to rate it. We appreciate your support!',
+  NOT_ALLOWED_NOTIFICATIONS:
+    'Vantro may not show notifications. Please allow them in the settings of your phone or browser.',
 
   // Lists and records.
   NOT_SAVED_FULL:
@@ -178,6 +180,7 @@ export const GENERIC = {
   SORRY_FILES_NOT_SUPPORTED: 'Sorry, this file type is not supported on your device.',
   NOT_ALLOWED_CAMERA:
     'Vantro may not use the camera. Please allow it in the settings of your phone or browser.',
+  CAMERA_IN_USE: 'Another app is using the camera. Please close it there and try again.',
   NO_PICTURE: 'This file is no picture that can be shown here. Please choose another one.',
   PHOTO_COMMENT: 'COMMENT',
   PHOTO_FOR_TENANT: 'Display to Tenant',

@@ -22,6 +22,6 @@ test.each<[string, () => Promise<unknown>]>([
     expect(await webPush.subscription()).toBe('');
     getRegistration.mockImplementation(answer as never);
     expect(await webPush.subscription()).toBe('');
-    expect(await webPush.isUndecided()).toBe(false);
+    expect(await webPush.permission()).toBeUndefined();
   },
 );

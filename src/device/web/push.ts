@@ -17,8 +17,8 @@ export const webPush: Push = {
     return toText(await ifAnswered(findManager().then((manager) => manager?.getSubscription())));
   },
 
-  async isUndecided() {
-    return (await ifAnswered(findManager())) !== undefined && Notification.permission === 'default';
+  async permission() {
+    return (await ifAnswered(findManager())) && Notification.permission;
   },
 
   async subscribe(key) {

@@ -7,6 +7,7 @@ import { Listeners } from '../../core/listeners.ts';
 import { logError } from '../../core/errors.ts';
 import { config } from '../../core/session/config.ts';
 import { nalert } from '../../kit/dialogs.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { say } from '../../kit/news.ts';
@@ -40,7 +41,7 @@ export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean
 /** Subscribes again, since browsers end subscriptions and operators change the key. */
 async function renew(): Promise<void> {
   const { pushKey } = config();
-  if (!pushKey || (await device.push.isUndecided())) return;
+  if (!pushKey || (await device.push.permission()) !== 'granted') return;
   try {
     if (await device.push.subscribe(pushKey)) renewed.emit();
   } catch {
@@ -48,10 +49,14 @@ async function renew(): Promise<void> {
   }
 }
 
-/** Offers notifications to a user who has not said yet whether they want any. */
+/**
+ * Offers notifications to a user who has not said yet whether they want any. One who has blocked them is told
+ * where to allow them.
+ */
 export async function notificationOffer(): Promise<(redraw: () => void) => unknown> {
   const { pushKey } = config();
-  let isOpen = pushKey !== '' && (await device.push.isUndecided());
+  const decided = async () => (pushKey ? device.push.permission() : undefined);
+  let permission = await decided();
 
   async function turnOn(redraw: () => void): Promise<void> {
     try {
@@ -62,17 +67,20 @@ export async function notificationOffer(): Promise<(redraw: () => void) => unkno
     } catch {
       await nalert('Notifications can’t be turned on just now. Vantro tries again when it starts.');
     }
-    isOpen = await device.push.isUndecided();
+    permission = await decided();
     redraw();
   }
 
-  return (redraw) =>
-    isOpen
-      ? html`<div class="card fields" id="notificationOffer">
-          <p>
-            Hear at once when somebody writes to you or gives you work, even while Vantro is closed.
-          </p>
-          <button @click=${tap(() => turnOn(redraw))}>Turn On Notifications</button>
-        </div>`
-      : nothing;
+  return (redraw) => {
+    if (permission === 'denied') {
+      return html`<p class="card">${STRINGS.NOT_ALLOWED_NOTIFICATIONS}</p>`;
+    }
+    if (permission !== 'default') return nothing;
+    return html`<div class="card fields" id="notificationOffer">
+      <p>
+        Hear at once when somebody writes to you or gives you work, even while Vantro is closed.
+      </p>
+      <button @click=${tap(() => turnOn(redraw))}>Turn On Notifications</button>
+    </div>`;
+  };
 }

@@ -40,6 +40,13 @@ function stop(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
+/** By the names of the browser's errors. Some say that they were interrupted if another app has the camera. */
+const REASONS: Readonly<Record<string, CameraFailure['reason']>> = {
+  NotAllowedError: 'not allowed',
+  NotReadableError: 'in use',
+  AbortError: 'in use',
+};
+
 /** Opens the camera at the back of the phone, with images of about this width in pixels. */
 export async function openCamera(width: number): Promise<MediaStream> {
   // Browsers offer the camera only to pages from https or this device.
@@ -48,8 +55,7 @@ export async function openCamera(width: number): Promise<MediaStream> {
   try {
     return await navigator.mediaDevices.getUserMedia({ video });
   } catch (error) {
-    const isRefused = error instanceof DOMException && error.name === 'NotAllowedError';
-    throw new CameraFailure(isRefused ? 'not allowed' : 'no camera', error);
+    throw new CameraFailure(REASONS[(error as Error).name] ?? 'no camera', error);
   }
 }
 

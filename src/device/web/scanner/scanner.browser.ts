@@ -18,11 +18,15 @@ test('The code that the camera sees is read, and the camera goes off', async () 
   expect(document.querySelector('dialog')).toBeNull();
 });
 
-test('Without a camera the code is typed', async () => {
-  const refused = new DOMException('', 'NotAllowedError');
-  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(refused);
+test.each([
+  ['NotAllowedError', 'may not use the camera'],
+  ['NotReadableError', 'Another app is using the camera'],
+  ['NotFoundError', 'There is no camera'],
+])('Without a camera (%s) the code is typed', async (name, why) => {
+  const failure = new DOMException('', name);
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(failure);
   const scanned = webScanner.scan();
-  await expect.element(page.getByText('may not use the camera')).toBeVisible();
+  await expect.element(page.getByText(why)).toBeVisible();
   await userEvent.type(page.getByLabelText('Code', { exact: true }), ' D-7 {Enter}');
   expect(await scanned).toBe('D-7');
 });

@@ -13,6 +13,11 @@ const WIDTH = 1280;
 /** In milliseconds, between two images that are searched for a code. */
 const PAUSE = 100;
 
+const WHY: Partial<Record<CameraFailure['reason'], string>> = {
+  'not allowed': 'Vantro may not use the camera.',
+  'in use': 'Another app is using the camera.',
+};
+
 export const webScanner: Scanner = {
   async scan() {
     const { dialog, view, torch, hint, field } = build();
@@ -24,11 +29,8 @@ export const webScanner: Scanner = {
       (code) => code && dialog.close(code),
       (error: unknown) => {
         view.hidden = true;
-        const isRefused = error instanceof CameraFailure && error.reason === 'not allowed';
-        const why = isRefused
-          ? 'Vantro may not use the camera.'
-          : 'There is no camera to scan with.';
-        hint.textContent = `${why} Please type the code.`;
+        const why = error instanceof CameraFailure && WHY[error.reason];
+        hint.textContent = `${why || 'There is no camera to scan with.'} Please type the code.`;
         field.focus();
       },
     );

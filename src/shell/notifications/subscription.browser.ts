@@ -1,0 +1,29 @@
+import { render } from 'lit-html';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { loadConfig } from '../../core/session/config.ts';
+import { device } from '../../device/bridge.ts';
+import { startClient } from '../../testing/client.ts';
+import { notificationOffer } from './subscription.ts';
+
+test('Who blocks notifications is told where to allow them, then and later', async () => {
+  await startClient({ server: () => ({ pushKey: 'BCVx' }) });
+  await loadConfig();
+  const permission = vi.spyOn(device.push, 'permission').mockResolvedValue('default');
+  vi.spyOn(device.push, 'subscribe').mockImplementation(async () => {
+    permission.mockResolvedValue('denied');
+    return '';
+  });
+  const holder = document.body.appendChild(document.createElement('div'));
+  async function open(): Promise<void> {
+    const offer = await notificationOffer();
+    const draw = () => void render(offer(draw), holder);
+    draw();
+  }
+  await open();
+  await page.getByRole('button', { name: 'Turn On Notifications' }).click();
+  const where = page.getByText('Please allow them in the settings of your phone or browser');
+  await expect.element(where).toBeVisible();
+  await open();
+  await expect.element(where).toBeVisible();
+});
