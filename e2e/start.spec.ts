@@ -113,3 +113,32 @@ test.describe('on a phone that keeps nothing', () => {
     await expect(new LoginScreen(page).button).toBeVisible();
   });
 });
+
+test.describe('where it can’t start', () => {
+  test.use({ expectedErrors: /is not defined/ });
+
+  for (const [what, take, words, mayTryAgain] of [
+    ['a built-in', () => Reflect.deleteProperty(Map, 'groupBy'), 'This browser is too old', false],
+    [
+      'https',
+      () => Object.defineProperty(window, 'isSecureContext', { value: false }),
+      'an address that begins with https',
+      false,
+    ],
+    [
+      'something else',
+      () => Reflect.deleteProperty(window, 'queueMicrotask'),
+      'Vantro has not loaded completely',
+      true,
+    ],
+  ] as const) {
+    test(`for want of ${what} it says so`, async ({ page }) => {
+      await page.addInitScript(take);
+      await page.goto('/');
+      await expect(page.getByText(words)).toBeVisible();
+      const button = page.getByRole('button');
+      if (mayTryAgain) await button.click({ trial: true });
+      else await expect(button).toHaveCount(0);
+    });
+  }
+});

@@ -24,6 +24,8 @@ const { currentScript } = document;
 
 // Starts after the script's first run: until then the browser parses all of it again for each stack trace.
 queueMicrotask(() => {
+  // Says that the browser or the address won't do.
+  if (document.getElementById('cannotStart')) return;
   provide(webServices({ database: 'vantro', tables: TABLES }));
   device.storage.onLost(Object.keys(TABLES), replaceLost);
   openErrorLog();
