@@ -38,6 +38,8 @@ export const NOTHING: TypedDay = { date: '', lines: {} };
 /** In milliseconds since 1970. */
 const startOfDay = (moment: Date) => new Date(moment).setHours(0, 0, 0, 0);
 
+export const isToday = (day: Date) => startOfDay(day) === startOfDay(new Date());
+
 const CANCEL = 1;
 const SAVE = 2;
 
@@ -75,16 +77,20 @@ export class Calendar {
 
   /**
    * Shows today's week when the page was left open until another day, or the phone's time zone has changed.
-   * Stays on a day with unsaved lines.
+   * Stays on a day with unsaved lines, and only marks today.
    */
   goToToday(): void {
     const now = new Date();
     const today = startOfDay(now);
-    if (today === this.#today || this.#isUnsaved) return;
+    if (today === this.#today) return;
+    if (this.#isUnsaved) {
+      this.#redraw();
+      return;
+    }
     this.#today = today;
     this.weeks = makeWeeks(this.session, now);
     this.week = currentWeek(this.weeks, now);
-    this.day = this.week.days.find((day) => day?.getTime() === today) ?? firstDay(this.week);
+    this.day = this.week.days.find((day) => day && isToday(day)) ?? firstDay(this.week);
     this.#goToUnsaved();
     this.update(this.card);
   }

@@ -424,6 +424,19 @@ test('Hours that were being typed when the client was killed are where it opens 
   expect(hours()[3]).toBe('5:00');
 });
 
+test('It opens on the first day of the week, and marks today, also once that is another day', async () => {
+  const marked = (sign: string) => find('weekTableTCrd')!.querySelector(`[${sign}]`)!.textContent;
+  await open();
+  await shows('dateName', 'Mon Mar 11');
+  expect(marked('aria-pressed="true"')).toContain('Mon');
+  expect(marked('aria-current="date"')).toMatch(/Today\s*13/);
+  enter('tv1', '4');
+  vi.setSystemTime(new Date('2024-03-14T08:00'));
+  document.dispatchEvent(new Event('visibilitychange'));
+  isOn('Mon Mar 11');
+  expect(marked('aria-current="date"')).toMatch(/Today\s*14/);
+});
+
 test('Who comes back to it on another day finds today, but never what they have typed in another week', async () => {
   const comeBack = (day: string) => {
     vi.setSystemTime(new Date(`${day}T08:00`));

@@ -11,7 +11,7 @@ import type { Unsent } from '../../records/unsent.ts';
 import { keyOf, minutesIn } from '../repository.ts';
 import type { Verdict } from '../verdicts.ts';
 import { DAY_NAMES, firstDay, type Week } from '../weeks.ts';
-import type { Calendar } from './calendar.ts';
+import { isToday, type Calendar } from './calendar.ts';
 
 export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
   const { weeks, week, session } = calendar;
@@ -99,10 +99,11 @@ function cell(
 ): TemplateResult {
   return html`<button
     class="day"
-    aria-current=${day === calendar.day ? 'date' : nothing}
+    aria-current=${isToday(day) ? 'date' : nothing}
+    aria-pressed=${day === calendar.day}
     @click=${tap(() => calendar.cellClicked(day))}
   >
-    <span>${name}</span><strong>${day.getDate()}</strong>
+    <span>${isToday(day) ? 'Today' : name}</span><strong>${day.getDate()}</strong>
     <span>${toHHMM(refused ?? minutes).replace(/^0/, '')}</span>
     ${refused === undefined ? nothing : icon('warning', 'Refused')}
   </button>`;
