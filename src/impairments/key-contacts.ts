@@ -28,7 +28,7 @@ interface ContactsProps {
   readonly contacts: readonly KeyContact[] | undefined;
   /** The last part of the ids of the boxes. */
   readonly event: 'create' | 'restore' | 'extend';
-  /** What the contacts are notified of, such as the expected end. */
+  /** What the contacts are notified of, such as the duration. */
   readonly of: string;
   readonly notified: readonly Notice[];
   readonly change: (notified: readonly Notice[]) => void;

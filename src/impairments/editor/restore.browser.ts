@@ -16,6 +16,7 @@ const OPEN = {
   site: 40,
   impairmentTypeId: 2,
   status: 'Open',
+  durationHours: 8,
   estimatedDateRestored: '2026-12-30 16:00:00',
 };
 
@@ -34,7 +35,7 @@ beforeEach(async () => {
 });
 
 test.each<[string, object, number]>([
-  ['was extended', { status: 'Extended', estimatedDateRestored: '2027-01-02 16:00:00' }, 9],
+  ['was extended', { status: 'Extended', durationHours: 9 }, 9],
   ['stayed as it was for half a day', {}, 21],
   ['stayed as it was, and the phone’s time was set back', {}, 8],
 ])('Who was notified is called once more when the impairment %s', async (_case, more, hour) => {
@@ -42,8 +43,8 @@ test.each<[string, object, number]>([
   find('chk_9_restore')!.click();
   // Ticked boxes are stored at once.
   document.dispatchEvent(new Event('visibilitychange'));
-  // The server's time has seconds, too, and the status becomes "Overdue" by itself.
-  await show({ estimatedDateRestored: '2026-12-30 16:00:12', status: 'Overdue' });
+  // The server is in another time zone, and the status becomes "Overdue" by itself.
+  await show({ estimatedDateRestored: '2026-12-30 22:00:12', status: 'Overdue' });
   expect(isTold()).toBe(true);
 
   vi.setSystemTime(new Date(2026, 11, 30, hour));

@@ -1,8 +1,7 @@
 /** What the sections of an impairment's screen are drawn from: the record, and what was read besides. */
 import type { Summary } from '../../buildings/buildings.ts';
-import { formatDt } from '../../core/text/dates.ts';
 import type * as records from '../../records/editor/section.ts';
-import type { Impairment } from '../impairment.ts';
+import { durationOf, sayDuration, type Impairment } from '../impairment.ts';
 import { contactsFor, type Event, type ImpairmentTypes } from '../types.ts';
 
 export interface Known {
@@ -16,11 +15,12 @@ export type Editor = records.Editor<Impairment>;
 
 /** Who has to be notified of an event, and what they are notified of. */
 export function whomToNotify({ types, record }: Props, event: Event) {
-  const { site: buildingId, impairmentTypeId: typeId, estimatedDateRestored } = record;
+  const { site: buildingId, impairmentTypeId: typeId } = record;
   return {
     /** Undefined if they are not on the device. */
     contacts: types && contactsFor(types, { buildingId, typeId }, event),
-    // The expected end, since the status may become "Overdue" during a call.
-    of: formatDt(estimatedDateRestored),
+    // Changes only when somebody extends it. The status may become "Overdue" during a call, and a server in
+    // another time zone writes the expected end differently.
+    of: sayDuration(durationOf(record)),
   };
 }
