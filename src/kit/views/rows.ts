@@ -83,7 +83,7 @@ export function row({
 }
 
 /** The button below the rows that are drawn. The focus moves to the first new row. */
-export function seeMore(grow: () => void): TemplateResult {
+export function seeMore(grow: () => void, label = 'See More'): TemplateResult {
   const controlsIn = (holder: HTMLElement) => [
     ...holder.querySelectorAll<HTMLElement>('a, button, input, summary'),
   ];
@@ -94,5 +94,5 @@ export function seeMore(grow: () => void): TemplateResult {
     // The first new row has taken the button's place.
     controlsIn(holder)[index]?.focus({ preventScroll: true });
   }
-  return html`<button @click=${click}>See More</button>`;
+  return html`<button @click=${click}>${label}</button>`;
 }

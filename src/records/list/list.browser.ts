@@ -97,3 +97,25 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
   expect(focused()).toBe('Leak');
   holder.remove();
 });
+
+test('who comes back finds as many rows as they had', async () => {
+  await startClient();
+  const holder = document.createElement('div');
+  const list = {
+    id: 'list',
+    noun: 'rows',
+    rows: { keys: [], read: async () => ['Lamp', 'Leak', 'Lift', 'Lock', 'Lost'] },
+    renew: async () => {},
+    arrange: (rows: readonly string[]) => rows,
+    canGrow: () => true,
+    step: 2,
+    idOf: (row: string) => row,
+    row: (title: string) => row({ title }),
+  };
+  const visit = new AbortController();
+  await showList(list, holder, () => {}, visit.signal);
+  holder.querySelector<HTMLElement>('#list + button')!.click();
+  visit.abort();
+  await showList(list, holder, () => {}, new AbortController().signal);
+  expect(holder.querySelectorAll('#list .row')).toHaveLength(4);
+});

@@ -10,7 +10,7 @@ import { onMinute } from '../../kit/minutes.ts';
 import { painted } from '../../kit/painted.ts';
 import { icon } from '../../kit/views/icons.ts';
 import { seeMore, type Badge } from '../../kit/views/rows.ts';
-import { empty, loading, type Message } from '../../kit/views/states.ts';
+import { empty, loading, type Action, type Message } from '../../kit/views/states.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { onWaiting, Unsent } from '../unsent.ts';
 import { watching, type Watched } from '../watch.ts';
@@ -33,7 +33,7 @@ export type Renew = (chosen?: Promise<boolean>) => Promise<void>;
 /** What is shown below the title of an empty list. */
 export type Hint = Omit<Message, 'title'>;
 
-interface RecordList<Row> extends Fetched {
+export interface RecordList<Row> extends Fetched {
   /** The id of the list's element. */
   readonly id: string;
   /** Undefined if the list was never loaded. */
@@ -46,6 +46,8 @@ interface RecordList<Row> extends Fetched {
   readonly heading?: (row: Row, now: number) => string;
   /** Whether the user can have more rows shown than the first ones. */
   readonly canGrow?: () => boolean;
+  /** A button below the last row, after which `arrange` returns further rows. */
+  readonly further?: () => Action | undefined;
   /** How many rows are shown at a time; by default fifty. */
   readonly step?: number;
   /** The title of an empty list. */
@@ -74,10 +76,10 @@ export async function showList<Row>(
   let isRead = false;
   const unsent = new Unsent();
   let isWaiting = false;
-  /** Rows on screen at most. */
-  let most = step;
   /** A list that is still there from an earlier visit keeps all rows, so that its scroll position holds. */
   let areAllDrawn = rowsShown().length > 0;
+  /** Rows on screen at most. */
+  let most = Math.max(step, rowsShown().length);
   const fetching = new Fetching(list, draw);
   /** Choices for which the user has been waiting a while: the rows are still those of the last one. */
   const awaited = new Set<Promise<boolean>>();
@@ -107,7 +109,7 @@ export async function showList<Row>(
     const isHere = holder.contains(focused);
     const index = rowsShown().indexOf(focused);
     render(
-      html`${list.controls?.(rearrange, choose)} ${all ? staleNote() : nothing}
+      html`${list.controls?.(draw, choose)} ${all ? staleNote() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, areAllDrawn ? most : IN_SIGHT), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
@@ -160,12 +162,21 @@ export async function showList<Row>(
 
   function below(count: number): unknown {
     if (count > 0) {
-      if (list.canGrow?.()) return count > most ? seeMore(grow) : nothing;
+      if (list.canGrow?.()) return count > most ? seeMore(grow) : seeFurther();
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
     if (awaited.size > 0) return loading(`Loading ${list.noun}`);
-    if (all) return empty({ title: none, ...hint(all.length, rearrange, choose) });
+    if (all) return [empty({ title: none, ...hint(all.length, draw, choose) }), seeFurther()];
     return fetching.state;
+  }
+
+  function seeFurther(): unknown {
+    const further = list.further?.();
+    if (!further) return nothing;
+    return seeMore(() => {
+      further.run();
+      grow();
+    }, further.label);
   }
 
   async function choose(chosen = Promise.resolve(true)): Promise<void> {
@@ -183,11 +194,6 @@ export async function showList<Row>(
       draw();
     }
     await fetching.renew();
-  }
-
-  function rearrange(): void {
-    most = step;
-    draw();
   }
 
   function grow(): void {
