@@ -7,14 +7,19 @@ import { updatePMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { formatDateQor } from '../core/text/dates.ts';
 import { storeKeyOf } from '../kit/drafts.ts';
-import { registerPages, resetTo, transition } from '../kit/pages.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
 import { choose, enter, find, press, shows, type } from '../testing/screen.ts';
 import { decodeImpairment } from './impairment.ts';
 import { loadImpairmentTypes } from './loaders.ts';
 import { registerImpairments } from './register.ts';
-import { getLastImpairmentType, impairments, impairmentTypes } from './repository.ts';
+import {
+  getLastImpairmentType,
+  impairments,
+  impairmentTypes,
+  setLastImpairmentType,
+} from './repository.ts';
 
 const TYPES = {
   impairmentTypeData: [
@@ -280,6 +285,37 @@ test('what is out of service is open, overdue or not; that of others is a tap aw
   await shows('impli_0', 'Restored');
   await choose('ddStatusImp', 'Open');
   await vi.waitFor(() => expect(find('impList')!.children).toHaveLength(3));
+});
+
+test('who finds only the type last opened sees how many more are theirs, and these alone as well', async () => {
+  const ANN = 71;
+  impairmentData = [
+    OPEN,
+    { ...OPEN, impairmentTypeId: 1 },
+    { ...OPEN, site: 41, status: 'Scheduled' },
+    { ...OPEN, impairmentTypeId: 1, assignToId: ANN },
+    { ...OPEN, impairmentTypeId: 1, status: 'Restored' },
+  ].map((one, index) => ({ ...one, id: index + 1, serviceRequestId: index + 1 }));
+  await startRun('record', loadImpairmentTypes);
+  await setLastAccessedBuilding('40');
+  await setLastImpairmentType('2');
+  await transition('pageImpairments');
+  const offer = () => find('impListContent')!.querySelector<HTMLElement>('#impList + button');
+  const count = (rows: number) =>
+    vi.waitFor(() => expect(find('impList')!.children).toHaveLength(rows));
+  await vi.waitFor(() => expect(offer()?.textContent).toBe('See 2 More of Yours'));
+  await count(1);
+  offer()!.click();
+  await count(3);
+  expect(offer()).toBeNull();
+
+  find('impli_2')!.click();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageImpairmentEdit'));
+  await goBackOne();
+  await count(3);
+  await choose('ddTypeImp', 'Other');
+  await vi.waitFor(() => expect(offer()?.textContent).toBe('See 2 More of Yours'));
+  await count(1);
 });
 
 test('what was made here is there although the list has never come', async () => {

@@ -1,15 +1,13 @@
 /** Makes impairments known to the rest of the client. */
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
-import { getPMO } from '../core/session/session.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { invalidateAfterSend } from '../sync/engine/fresh.ts';
-import type { ImpairmentRow } from './impairment.ts';
 import { loadImpairments, loadImpairmentTypes, rebaser } from './loaders.ts';
-import { impairments, impairmentsList } from './repository.ts';
+import { impairments, impairmentsList, isMine } from './repository.ts';
 import { impairmentsTile } from './tile.ts';
 
 export function registerImpairments(): void {
@@ -30,6 +28,3 @@ export function registerImpairments(): void {
     lists: { impairments: () => impairmentsList.ids() },
   });
 }
-
-const isMine = ({ status, assignToId }: ImpairmentRow) =>
-  status !== 'Restored' && assignToId === getPMO().lprty;

@@ -5,7 +5,7 @@ import { Stored } from '../core/store/stored.ts';
 import { id, record } from '../core/text/decode.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
-import { decodeImpairment, decodeRow, type Impairment } from './impairment.ts';
+import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { decodeTypes, type ImpairmentTypes } from './types.ts';
 import { COMPARE_ONLY, conflictWith, FULL_PARAMETERS } from './full-parameters.ts';
 
@@ -16,6 +16,10 @@ export const impairmentsList = storedList({
   toRow: (impairment: Impairment) => ({ ...decodeRow(impairment), fcode: '' }),
   holds: () => true,
 });
+
+/** Whether it is the user's to restore. */
+export const isMine = ({ status, assignToId }: ImpairmentRow) =>
+  status !== 'Restored' && assignToId === getPMO().lprty;
 
 export const impairments = createRecordCache({
   key: (serviceRequestId) => `impairment_${getPMO().id}_${serviceRequestId}`,

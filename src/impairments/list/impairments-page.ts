@@ -13,6 +13,7 @@ import { impairmentsList } from '../repository.ts';
 import { FILTERS, matching, type Name } from './filters.ts';
 import markup from './impairments-page.html?raw';
 import { listRow } from './list-row.ts';
+import { withOwn } from './own.ts';
 import { keepIds, readIds } from './view.ts';
 import './impairments-page.css';
 
@@ -57,7 +58,7 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
     {
       id: 'impList',
       noun: 'impairments',
-      rows,
+      ...withOwn(rows),
       hint,
       renew: () => renew(),
       controls: (_, again) =>
@@ -66,7 +67,6 @@ export async function pageImpairmentsShown({ signal }: Visit<'pageImpairments'>)
           <div class="filters">${fields(again)}</div>
         </details>`,
       canGrow: () => true,
-      arrange: (all) => all,
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: listRow,
     },

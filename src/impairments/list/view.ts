@@ -7,6 +7,7 @@ import { getLastImpairmentType, setLastImpairmentType } from '../repository.ts';
 import type { Name } from './filters.ts';
 
 const LIST = 'impairments list';
+const OWN = 'impairments own';
 
 /**
  * Starts with the building and type that the user worked with last. They are saved at once, so that opening a
@@ -21,9 +22,14 @@ export async function readIds(): Promise<Ids<Name>> {
 
 export async function keepIds(ids: Ids<Name>): Promise<void> {
   saveViewSettings(LIST, ids);
+  saveViewSettings(OWN, { areShown: false });
   const { building = '0', type = '0' } = ids;
   await Promise.all([setLastAccessedBuilding(building), setLastImpairmentType(type)]);
 }
+
+/** Whether the list shows all of the user's own, until they choose other filters. */
+export const areOwnShown = () => viewSettingsFor(OWN, { areShown: false }).areShown;
+export const showOwn = () => saveViewSettings(OWN, { areShown: true });
 
 /** Sets the filters so that the list shows this impairment. */
 export const showInList = ({ status, site: building, impairmentTypeId: type }: Impairment) =>
