@@ -88,7 +88,9 @@ function draw(): void {
     html`${sending()}
     ${[...awaited].map(
       ({ text }) =>
-        html`<p class="said" aria-atomic="true"><span class="spinner"></span>${text}</p>`,
+        html`<p class="said" aria-atomic="true">
+          <span class="spinner"></span><span class="words">${text}</span>
+        </p>`,
     )}
     ${said ? keyed(said, saying(said)) : nothing}`,
     newsLine,
@@ -101,7 +103,7 @@ function sending() {
   newsLine.classList.toggle('tall', (openSwitch ?? send) !== undefined);
   if (!isOffline && waiting === 0) return nothing;
   return html`<p class="sending" aria-atomic="true">
-    ${icon(isOffline ? 'offline' : 'upload')}${words()}
+    ${icon(isOffline ? 'offline' : 'upload')}<span class="words">${words()}</span>
     ${
       openSwitch
         ? html`<button id="btnOpenSwitch" @click=${tap(openSwitch)}>Settings</button>`
@@ -114,14 +116,19 @@ function sending() {
 
 /** A new element each time, so that a screen reader also reads the same words twice. */
 const saying = ({ text, sign, isVisible }: Said) =>
-  html`<p class=${isVisible ? 'said' : 'unseen'} aria-atomic="true">${icon(sign)}${text}</p>`;
+  html`<p class=${isVisible ? 'said' : 'unseen'} aria-atomic="true">
+    ${icon(sign)}<span class="words">${text}</span>
+  </p>`;
 
+/** In a narrow line the end is cut off, but never the number of changes. */
 function words(): string {
   const { isOffline, waiting, openSwitch } = state;
   const mode = openSwitch ? 'Offline mode is on' : 'Offline';
   if (waiting === 0) return `${mode}. You can go on working`;
   const changes = waiting === 1 ? '1 change' : `${waiting} changes`;
-  return isOffline ? `${mode}. ${changes} saved on this phone` : `${changes} waiting to be sent`;
+  if (!isOffline) return `${changes} waiting to be sent`;
+  const saved = `${changes} saved on this phone`;
+  return openSwitch ? `${saved}. ${mode}` : `${mode}. ${saved}`;
 }
 
 newsLine.setAttribute('role', 'status');
