@@ -34,6 +34,8 @@ test.each([
 test('Who closes it has scanned nothing', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
   const scanned = webScanner.scan();
+  // No keyboard covers the camera's view.
+  expect(document.activeElement!.textContent).toContain('Point the camera');
   await page.getByRole('button', { name: 'Cancel' }).click();
   expect(await scanned).toBeUndefined();
 });

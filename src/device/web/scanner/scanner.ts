@@ -89,6 +89,9 @@ function build() {
   const torch = element('button', { type: 'button', textContent: 'Light', hidden: true });
   const hint = element('p', { textContent: 'Point the camera at the code, or type it.' });
   hint.setAttribute('role', 'status');
+  // In the field, the focus would bring up the phone's keyboard over the camera's view.
+  hint.tabIndex = -1;
+  hint.autofocus = true;
   const field = element('input', { autocomplete: 'off', enterKeyHint: 'go', required: true });
   field.setAttribute('aria-label', 'Code');
   field.setAttribute('autocapitalize', 'off');
