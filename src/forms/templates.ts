@@ -15,15 +15,20 @@ import type { Answers } from './question.ts';
 
 export type Template = ReturnType<typeof decodeTemplate>;
 
-/** The list of forms, each with the types that it belongs to. */
-const templates = new Stored(
+interface Entry {
+  readonly templateId: string;
+  readonly categoryIssueIds: readonly string[];
+}
+
+/** The list of forms, each with the types that it belongs to; undefined if it isn't on the device yet. */
+const templates = new Stored<readonly Entry[] | undefined>(
   templatesKey,
   (json) =>
     list(record(json)['data'], (entry) => ({
       templateId: id(record(entry)['templateId']),
       categoryIssueIds: list(record(entry)['categoryIssueIds'], id),
     })),
-  [],
+  undefined,
 );
 
 export function templatesKey(): string {
@@ -46,9 +51,22 @@ export function decodeTemplate(value: unknown) {
   };
 }
 
+const entryOf = async (typeId: string) =>
+  (await templates.read())?.find((one) => one.categoryIssueIds.includes(typeId));
+
+/** Whether the type may have a form that isn't on the device yet. */
+export async function isTemplateAwaited(typeId: string): Promise<boolean> {
+  if (!(await templates.read())) return true;
+  return (await entryOf(typeId)) !== undefined && (await templateOf(typeId)) === undefined;
+}
+
+/** For the form of a new record, which can be created without these questions. */
+export const QUESTIONS_AWAITED =
+  'There may be questions still to come: your organization’s forms are not on this device yet.';
+
 /** The form of a type; undefined if it has none. */
 export async function templateOf(typeId: string): Promise<Template | undefined> {
-  const entry = (await templates.read()).find((one) => one.categoryIssueIds.includes(typeId));
+  const entry = await entryOf(typeId);
   if (!entry) return undefined;
   const reply = decodeJSON(await getKV(templateKey(entry.templateId)));
   const [template] = list(record(reply)['data'], decodeTemplate);

@@ -6,9 +6,11 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { dateToQor, formatDt } from '../../core/text/dates.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
 import type { Answers } from '../../forms/question.ts';
+import { QUESTIONS_AWAITED } from '../../forms/templates.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { fact } from '../../kit/views/facts.ts';
 import { icon } from '../../kit/views/icons.ts';
+import { awaited } from '../../kit/views/missing-data.ts';
 import type { Entered, Form, Known } from './form.ts';
 
 const NO_TYPE = { id: '', name: '-- Select --' };
@@ -23,7 +25,7 @@ interface Entering {
 export function fieldsOfForm(
   form: Form,
   entered: Entered,
-  { buildings }: Known,
+  { buildings, isTemplateAwaited }: Known,
   { choose, answer }: Entering,
   photos: unknown,
 ) {
@@ -67,6 +69,7 @@ export function fieldsOfForm(
           </section>`
         : nothing
     }
+    ${isTemplateAwaited ? awaited(QUESTIONS_AWAITED) : nothing}
     <section class="fields" id="liPhotosIncCrt">${photos}</section>
   </div>`;
 }

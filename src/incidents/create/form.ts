@@ -33,6 +33,8 @@ export interface Known {
   readonly buildings: readonly Summary<'incidentTypes'>[];
   /** The organization's questions about the chosen type. */
   readonly template: Template | undefined;
+  /** Whether there may be such questions that aren't on the device yet. */
+  readonly isTemplateAwaited: boolean;
 }
 
 const NARRATIVE = [

@@ -6,7 +6,7 @@ import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { hasAnswers, type Answers } from '../../forms/question.ts';
-import { templateOf, templatesKey } from '../../forms/templates.ts';
+import { isTemplateAwaited, templateOf, templatesKey } from '../../forms/templates.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
@@ -61,11 +61,12 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
     keys: [getSummaryTag('incidentTypes'), templatesKey()],
     async read(): Promise<Known> {
       const { type } = typed.value;
-      const [buildings, template] = await Promise.all([
+      const [buildings, template, isAwaited] = await Promise.all([
         getPartialBuildingList('incidentTypes'),
         type ? templateOf(type) : undefined,
+        type ? isTemplateAwaited(type) : false,
       ]);
-      return { buildings, template };
+      return { buildings, template, isTemplateAwaited: isAwaited };
     },
   };
 
@@ -77,7 +78,7 @@ export async function pageNewIncLoaded({ leave, signal }: OpenPage<'pageNewInc'>
     // The answers belong to the type that is chosen now.
     const isAsked = hasAnswers(typed.value.typeAnswers);
     if (isAsked && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return draw();
-    known = { ...known, template: undefined };
+    known = { ...known, template: undefined, isTemplateAwaited: false };
     typed.change({ type: '', typeAnswers: {}, ...fields });
     draw();
     return refreshKnown();

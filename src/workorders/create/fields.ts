@@ -6,7 +6,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { answerFields } from '../../forms/answer-fields.ts';
 import { questionsOf } from '../../forms/custom-questions.ts';
-import { propose } from '../../forms/templates.ts';
+import { propose, QUESTIONS_AWAITED } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
@@ -127,7 +127,8 @@ function contact(form: Form, enter: Entering['enter']) {
 }
 
 /** The organization's questions, the costs, the assignee and the options. */
-function otherFields(form: Form, { entered, known: { session }, enter }: Entering) {
+function otherFields(form: Form, { entered, known, enter }: Entering) {
+  const { session } = known;
   const { template, isSelfReported, canAssign, assignees, assignee } = form;
   return [
     template
@@ -139,6 +140,7 @@ function otherFields(form: Form, { entered, known: { session }, enter }: Enterin
           })}
         </section>`
       : nothing,
+    known.isTemplateAwaited ? awaited(QUESTIONS_AWAITED) : nothing,
     form.typeForm.questions.length > 0
       ? html`<section class="fields" id="createWOFormSection">
           ${answerFields(fieldsOf(form.typeForm), {

@@ -66,6 +66,7 @@ function fill(entered: Partial<Entered>, world: World = {}) {
     building: entered.building === null ? undefined : decodeBuilding({ ...BUILDING, ...building }),
     tenants,
     template: undefined,
+    isTemplateAwaited: false,
   };
   return formOf({ ...UNTOUCHED, ...FILLED, ...entered, seed }, known);
 }

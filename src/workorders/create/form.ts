@@ -29,6 +29,8 @@ export interface Known {
   readonly tenants: readonly Tenant[] | undefined;
   /** The organization's questions about the chosen type of issue. */
   readonly template: Template | undefined;
+  /** Whether there may be such questions that aren't on the device yet. */
+  readonly isTemplateAwaited: boolean;
 }
 
 export type Form = ReturnType<typeof formOf>;

@@ -14,7 +14,7 @@ import { agreesToLose } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { takeAnswers } from '../../forms/answer-fields.ts';
 import { questionsOf } from '../../forms/custom-questions.ts';
-import { propose, templateOf, templatesKey } from '../../forms/templates.ts';
+import { isTemplateAwaited, propose, templateOf, templatesKey } from '../../forms/templates.ts';
 import { questionsOf as fieldsOf } from '../../forms/work-order-form.ts';
 import { bindEvent } from '../../kit/controls/binding.ts';
 import type { OpenPage } from '../../kit/pages.ts';
@@ -75,9 +75,10 @@ export async function newWorkOrderForm(
       const buildings = await getPartialBuildingList('names');
       const buildingId = buildingIdOf(typed.value, buildings) ?? '';
       source.keys = [getSummaryTag('names'), getBuildingTag(buildingId), templatesKey()];
-      const [building, template] = await Promise.all([
+      const [building, template, isAwaited] = await Promise.all([
         getBuilding(buildingId),
         issueType ? templateOf(issueType) : undefined,
+        issueType ? isTemplateAwaited(issueType) : false,
       ]);
       if (building) source.keys = [...source.keys, ...tenantKeysOf(building)];
       return {
@@ -87,6 +88,7 @@ export async function newWorkOrderForm(
         tenants: building && (await tenantsOf(building)),
         template:
           template?.onStatus === 'New' && template.questions.length > 0 ? template : undefined,
+        isTemplateAwaited: isAwaited,
       };
     },
   };

@@ -166,6 +166,7 @@ test('The form follows what comes to the device while it is open', async () => {
   await choose('ddNewWOBuilding', 'Tower 40');
   await choose('ddNewWOIssueType', 'Leak');
   await shows('pageWOCreateContent', 'The tenants of this building are not on this device yet');
+  await shows('pageWOCreateContent', 'There may be questions still to come');
   await choose('ddNewWOSuite', 'Tower 40');
   await type('txtNewWODetails', 'Wet');
   await commit([
