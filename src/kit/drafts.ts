@@ -4,7 +4,16 @@
  */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
-import { commit, delKV, getKV, setKV, type StoreOp, type StoreOps } from '../core/store/store.ts';
+import {
+  commit,
+  delKV,
+  getKV,
+  keysUnder,
+  remove,
+  setKV,
+  type StoreOp,
+  type StoreOps,
+} from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { agrees } from './dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -44,14 +53,26 @@ function forget(key: string): void {
   device.notes.write(key, undefined);
 }
 
-/** Whether an open draft has unsaved input. `matches` limits this to some drafts. */
-export function hasUnsavedInput(matches: (storeKey: string) => boolean = () => true): boolean {
-  return [...open].some((draft) => draft.isUnsaved && matches(draft.storeKey));
+/** Whether an open form has unsaved input. */
+export const hasUnsavedInput = (): boolean => [...open].some(({ isUnsaved }) => isUnsaved);
+
+/** The keys of all drafts that begin like this and have unsaved input, also where their form is closed. */
+export async function unsavedUnder(beginning: string): Promise<readonly string[]> {
+  const begins = (storeKey: string) => storeKey.startsWith(storeKeyOf(beginning));
+  const [stored = []] = await keysUnder([storeKeyOf(beginning)]);
+  const found = new Set([...stored, ...[...unstored.keys()].filter(begins)]);
+  for (const { storeKey, isUnsaved } of open) {
+    if (!begins(storeKey)) continue;
+    if (isUnsaved) found.add(storeKey);
+    else found.delete(storeKey);
+  }
+  return [...found].map((storeKey) => storeKey.slice(storeKeyOf('').length));
 }
 
+const openUnder = (key: string) => [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
+
 /** The values in a form that is open, on this page or on one below; undefined if it isn't open. */
-export const typedIn = <T extends object>(key: string) =>
-  [...open].find(({ storeKey }) => storeKey === storeKeyOf(key))?.value as T | undefined;
+export const typedIn = <T extends object>(key: string) => openUnder(key)?.value as T | undefined;
 
 /**
  * Opens the draft of a form until the signal ends. `saved` has the record's values. The key names the record
@@ -72,7 +93,7 @@ export async function draft<T extends object>(
   const stored = await getKV(storeKey);
   let typed = record(decodeJSON(unstored.get(storeKey) ?? stored)) as Partial<T>;
   if (await isObsolete?.(typed)) {
-    await discardDraft(key);
+    await removeStored(storeKey);
     typed = {};
   }
   const values = fixed.map((name) => [name, typed[name] ?? saved[name]]);
@@ -80,11 +101,18 @@ export async function draft<T extends object>(
   return new Draft(storeKey, { ...saved, ...fixedValues }, typed, signal, fixedValues);
 }
 
-/** For a draft that was saved after its page was closed. */
-export async function discardDraft(key: string): Promise<void> {
-  forget(storeKeyOf(key));
-  await delKV(storeKeyOf(key));
+async function removeStored(storeKey: string): Promise<void> {
+  forget(storeKey);
+  await delKV(storeKey);
 }
+
+/** For the draft of another form, which ends with a change such as the closing of its record. */
+export async function discardDraft(key: string): Promise<void> {
+  await (openUnder(key)?.discard() ?? removeStored(storeKeyOf(key)));
+}
+
+/** Removes these drafts in the transaction of that change. Call `discardDraft` for each after it. */
+export const removalOf = (keys: readonly string[]): StoreOps => remove(keys.map(storeKeyOf));
 
 /**
  * Saves drafts with `work`, which must commit the store operations that it is given: they remove the drafts.

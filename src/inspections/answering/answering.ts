@@ -11,7 +11,7 @@ import { say, sayNotDone } from '../../kit/news.ts';
 import { withNumber } from '../../records/reference.ts';
 import { removeMyTasksItem } from '../../records/stored-tasks.ts';
 import { confirmWithoutRefused } from '../../records/summary/refused-dependencies.ts';
-import { agreesToLeaveInput } from '../../records/summary/unsaved-input.ts';
+import { confirmInputLoss } from '../../records/summary/unsaved-input.ts';
 import type { Editor, Props } from '../editor/section.ts';
 import { isOpen, type Inspection } from '../inspection.ts';
 import { inspections } from '../repository.ts';
@@ -131,7 +131,8 @@ export async function answering(editor: Editor) {
       if (!isAbortError(error)) throw error;
       sayNotDone(`Not completed: ${nameOf(props.record)}`);
     });
-    if (!ready || !(await agreesToLeaveInput(editor.draftKey, typed.keys()))) return false;
+    const givenUp = ready && (await confirmInputLoss(editor.draftKey, typed.keys()));
+    if (!givenUp) return false;
 
     const { inspection, sections } = ready;
     const answered = changedIn(sections);
@@ -150,11 +151,12 @@ export async function answering(editor: Editor) {
       editor.save(writes, [
         ...saved.flatMap(({ alongside }) => alongside),
         ...removal,
+        ...givenUp.removal,
         removeMyTasksItem(inspection),
       ]),
     );
     if (!isSaved) return false;
-    await taken.discard();
+    await Promise.all([taken.discard(), givenUp.discard()]);
     say(`Completed: ${nameOf(inspection)}`);
     return true;
   }

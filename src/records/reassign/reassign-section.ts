@@ -11,7 +11,7 @@ import type { WritesWithOps } from '../editor/save-typed.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
 import { withNumber } from '../reference.ts';
 import type { Editable } from '../save.ts';
-import { agreesToLeaveInput } from '../summary/unsaved-input.ts';
+import { confirmInputLoss, type GivenUp } from '../summary/unsaved-input.ts';
 import { NOT_CHOSEN, SILENTLY, channelsTo, type Assignment, type Channels } from './assignment.ts';
 
 interface Ids extends TextIds {
@@ -76,16 +76,20 @@ export function reassignSection<T extends Assignable, K extends Known>(
       assignee: Assignee,
       channels: Channels,
     ): Promise<void> {
+      let givenUp: GivenUp | undefined;
       const toWrites = async (entered: typeof NOT_CHOSEN) => {
         const comment = await takeComment(ids, entered, rulesOf(props.building));
         if (!comment) return undefined;
-        const isHandedOn = assignee.id !== props.session.lprty;
-        if (isHandedOn && !(await agreesToLeaveInput(draftKey, [assignmentKey]))) return undefined;
-        return changes({ ...comment, assignee, channels }, props);
+        const { writes, alongside } = changes({ ...comment, assignee, channels }, props);
+        if (assignee.id === props.session.lprty) return { writes, alongside };
+        givenUp = await confirmInputLoss(draftKey, [assignmentKey]);
+        return givenUp && { writes, alongside: [...alongside, ...givenUp.removal] };
       };
       const { record } = props;
       const done = `Assigned to ${assignee.name}: ${withNumber(nameOf(record), record)}`;
-      if (await saveTyped(ids.section, typed, toWrites, done)) await leave();
+      if (!(await saveTyped(ids.section, typed, toWrites, done))) return;
+      await givenUp?.discard();
+      await leave();
     }
 
     function fields(props: SectionProps<T, K>, title: string) {

@@ -1,27 +1,35 @@
-/** Asks before closing or reassigning a record with unsaved input, which isn't sent with that. */
-import { agreesToLose } from '../../kit/dialogs.ts';
+/** Asks before closing or handing over a record with unsaved input, which isn't sent with that. */
+import { getKVs, type StoreOps } from '../../core/store/store.ts';
+import { decodeJSON } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { storedUnder } from '../../core/store/store.ts';
-import { hasUnsavedInput, storeKeyOf } from '../../kit/drafts.ts';
+import { record, text } from '../../core/text/decode.ts';
+import { device } from '../../device/bridge.ts';
+import { agreesToLose } from '../../kit/dialogs.ts';
+import { discardDraft, removalOf, storeKeyOf, unsavedUnder } from '../../kit/drafts.ts';
 
-/** True if there is no such input, or the user goes on without it. The drafts in `sent` don't count. */
-export async function agreesToLeaveInput(
-  draftKey: string,
-  sent: readonly string[],
-): Promise<boolean> {
-  const sentKeys = sent.map(storeKeyOf);
-  const ofRecord = storeKeyOf(`${draftKey}_`);
-  const isNotSent = (key: string) => key.startsWith(ofRecord) && !sentKeys.includes(key);
-  return (
-    !(hasUnsavedInput(isNotSent) || (await hasUnsavedPhoto(ofRecord))) ||
-    (await agreesToLose(STRINGS.PREV_DATA_LOST))
-  );
+/** Input that the user gives up with a record. If it stayed, it would be there again when the record returns. */
+export interface GivenUp {
+  /** Removes it in the transaction that closes the record or hands it over. */
+  readonly removal: StoreOps;
+  /** To be called after that transaction. */
+  readonly discard: () => Promise<void>;
 }
 
-/** The drafts of photos are open only on the page that adds them, so they are looked up in the store. */
-async function hasUnsavedPhoto(ofRecord: string): Promise<boolean> {
-  for await (const kept of storedUnder(ofRecord)) {
-    if ([...kept.keys()].some((key) => key.startsWith(`${ofRecord}photo`))) return true;
-  }
-  return false;
+/** Undefined if the user would rather keep it. The drafts in `sent` don't count. */
+export async function confirmInputLoss(
+  draftKey: string,
+  sent: readonly string[],
+): Promise<GivenUp | undefined> {
+  const unsaved = (await unsavedUnder(`${draftKey}_`)).filter((key) => !sent.includes(key));
+  if (unsaved.length > 0 && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return undefined;
+  // Some of the drafts are photos that were taken and not saved.
+  const drafts = await getKVs(unsaved.map(storeKeyOf));
+  const photos = drafts.flatMap((draft) => text(record(decodeJSON(draft))['address']) || []);
+  return {
+    removal: removalOf(unsaved),
+    async discard() {
+      await Promise.all(unsaved.map(discardDraft));
+      await device.files.remove(...photos);
+    },
+  };
 }

@@ -7,7 +7,7 @@ import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { getPMO, type Session } from '../../../core/session/session.ts';
 import { nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft } from '../../../kit/drafts.ts';
+import { discardDraft, removalOf } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
@@ -17,7 +17,7 @@ import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
-import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
+import { confirmInputLoss } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { assigneeOf, isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
@@ -52,7 +52,8 @@ export function summaryPageOf({
 }: ToClose): SummaryPage<KnownCase> {
   const { serviceRequestId: id, buildingId, tenantId } = task;
   const drafts = workDrafts(draftKey);
-  const { summary, ...others } = drafts;
+  const { summary } = drafts;
+  const others = Object.values(drafts).filter((one) => one !== summary);
   const hasEntries = Object.keys(entries).length > 0;
   const mayCloseFor = askAboutNewAssignee(assigneeOf(task), 'PM task', verb);
 
@@ -91,7 +92,8 @@ export function summaryPageOf({
       }
       const stored = await pmTasks.read(id);
       if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
-      if (!(await agreesToLeaveInput(draftKey, Object.values(drafts)))) return false;
+      const givenUp = await confirmInputLoss(draftKey, Object.values(drafts));
+      if (!givenUp) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
       if (isTested && !(await confirmOutOfRange(withEntries(latest.meterReadings, entries))))
         return false;
@@ -103,8 +105,13 @@ export function summaryPageOf({
         closeWork(building, summary),
       ];
       if (!(await confirmWithoutRefused(pmTasks, latest, writes))) return false;
-      await save(pmTasks, latest, writes, [removal, removeMyTasksItem(latest)]);
-      await Promise.all(Object.values(others).map(discardDraft));
+      await save(pmTasks, latest, writes, [
+        removal,
+        ...removalOf(others),
+        ...givenUp.removal,
+        removeMyTasksItem(latest),
+      ]);
+      await Promise.all([...others.map(discardDraft), givenUp.discard()]);
       say(`${closingOf(building).status}: ${withNumber(latest.taskName, latest)}`);
       return true;
     },

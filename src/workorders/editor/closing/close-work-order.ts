@@ -9,7 +9,7 @@ import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft, typedIn } from '../../../kit/drafts.ts';
+import { discardDraft, removalOf, typedIn } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
@@ -21,7 +21,7 @@ import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
 import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
-import { agreesToLeaveInput } from '../../../records/summary/unsaved-input.ts';
+import { confirmInputLoss } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
 import { confirmDiscard } from '../../../timer/losing-time.ts';
@@ -102,7 +102,8 @@ export function summaryPageOf(
     faultsIn: (record, text) => faultsIn(closing, record, text),
     async close({ order: latest, building }, summary, removal) {
       if (!(await mayCloseNow())) return false;
-      if (!(await agreesToLeaveInput(draftKey, [drafts.summary, drafts.hours]))) return false;
+      const givenUp = await confirmInputLoss(draftKey, Object.values(drafts));
+      if (!givenUp) return false;
       // Users who may close it before they have committed their clock's time are asked about that time.
       const discardClock = await confirmDiscard((await readTimer(latest)).clock);
       if (!discardClock) return false;
@@ -120,8 +121,15 @@ export function summaryPageOf(
           : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
       ];
       if (!(await confirmWithoutRefused(workOrders, latest, writes))) return false;
-      await save(workOrders, latest, writes, [removal, removeMyTasksItem(latest), ...discardClock]);
-      await Promise.all([drafts.hours, drafts.form, drafts.questions].map(discardDraft));
+      const others = [drafts.hours, drafts.form, drafts.questions];
+      await save(workOrders, latest, writes, [
+        removal,
+        ...removalOf(others),
+        ...givenUp.removal,
+        removeMyTasksItem(latest),
+        ...discardClock,
+      ]);
+      await Promise.all([...others.map(discardDraft), givenUp.discard()]);
       const done = isCompletion(closing) ? 'Completed' : 'Closed';
       say(`${done}: ${withNumber(latest.categoryIssue, latest)}`);
       return true;

@@ -3,6 +3,7 @@ import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { unsavedUnder } from '../../../kit/drafts.ts';
 import { currentPage, pagesBelow, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { queuedParameters } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
@@ -38,9 +39,10 @@ beforeEach(() => resetTo('pageMenu'));
 async function open(
   session: object,
   { assignToSelected = 0, assignees = PEOPLE, hasAcknowledged = false } = {},
+  answer = () => 1,
 ) {
   const rules = { partyId: ME, name: 'Marcus Hale', isShowAcknowledge: true, showWO: true };
-  const { said } = await startClient({ session: { ...rules, ...session } });
+  const { said } = await startClient({ session: { ...rules, ...session }, press: answer });
   onTestFinished(async () => {
     await resetTo('pageMenu');
   });
@@ -91,13 +93,20 @@ test('who gives a work order to another chooses them, and it is off every list o
   expect(others).toEqual([]);
 });
 
-test('who has typed hours and not saved them is asked before somebody else gets the work order', async () => {
-  const said = await open({ canAssign: true }, { assignToSelected: ME, hasAcknowledged: true });
+test('who has typed hours and not saved them is asked before somebody else gets the work order, and gives them up for good', async () => {
+  let button = 1;
+  const mine = { assignToSelected: ME, hasAcknowledged: true };
+  const said = await open({ canAssign: true }, mine, () => button);
   enter('txtHours', '2');
   enter('ddAssignTo', '3');
   await press('btnAssign');
   expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
   expect(await queuedParameters()).toEqual([]);
+  button = 2;
+  find('btnAssign')!.click();
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  // They must not be billed once the order returns.
+  expect(await unsavedUnder('wo_17')).toEqual([]);
 });
 
 test('who goes elsewhere while they give a work order away stays there, and Back leads past it', async () => {
