@@ -41,8 +41,7 @@ test('It is kept at once when the tab is hidden, before the page may be gone', a
   const typed = await openDraft();
   typed.change({ comment: 'Half' });
   document.dispatchEvent(new Event('visibilitychange'));
-  // A second reader stands for the client after a restart.
-  expect((await openDraft()).value.comment).toBe('Half');
+  await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('Half'));
 });
 
 test('A page that is gone before its last words are stored leaves them to the next one', async () => {
@@ -94,7 +93,8 @@ test('What is kept together with other data is not replaced by what was typed be
   const keeping = typed.keepWith([], { tenantSees: true });
   document.dispatchEvent(new Event('visibilitychange'));
   await keeping;
-  expect((await openDraft()).value).toEqual({ comment: 'Valve replaced', tenantSees: true });
+  const stored = JSON.parse(await getKV(typed.storeKey)) as unknown;
+  expect(stored).toEqual({ comment: 'Valve replaced', tenantSees: true });
 });
 
 test('The transaction that saves the record takes the draft with it', async () => {
@@ -102,32 +102,47 @@ test('The transaction that saves the record takes the draft with it', async () =
   typed.change({ comment: 'Sent' });
   document.dispatchEvent(new Event('visibilitychange'));
   await commit([['record', 'Sent'], typed.removal]);
-  expect((await openDraft()).isUnsaved).toBe(false);
-  expect(await getKV('record')).toBe('Sent');
+  expect([await getKV('record'), await getKV(typed.storeKey)]).toEqual(['Sent', '']);
 });
 
 test('What another window has saved is saved once more only if the user wants that', async () => {
   let button = 1;
   const { said } = await startClient({ press: () => button });
   const typed = await openDraft();
+  const saved: string[] = [];
+  const save = () =>
+    typed.save(typed.value, async (removal) => {
+      await commit([removal]);
+      saved.push(typed.value.comment);
+    });
   typed.change({ comment: 'Sent' });
   document.dispatchEvent(new Event('visibilitychange'));
-  const other = await openDraft();
-  const saved: string[] = [];
-  const save = (window: typeof typed) =>
-    window.save(window.value, async (removal) => {
-      await commit([removal]);
-      saved.push(window.value.comment);
-    });
-  expect(await save(other)).toBe(true);
-  expect(await save(typed)).toBe(false);
-  expect([saved, said.length, typed.value.comment]).toEqual([['Sent'], 1, 'Sent']);
+  await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('Sent'));
+  // The other window saves it.
+  await commit([typed.removal]);
+  expect(await save()).toBe(false);
+  expect([saved, said.length, typed.value.comment]).toEqual([[], 1, 'Sent']);
   button = 2;
-  expect(await save(typed)).toBe(true);
-  expect([saved, typed.isUnsaved]).toEqual([['Sent', 'Sent'], false]);
+  expect(await save()).toBe(true);
+  expect([saved, typed.isUnsaved]).toEqual([['Sent'], false]);
   typed.change({ comment: 'Next' });
-  expect(await save(typed)).toBe(true);
+  expect(await save()).toBe(true);
   expect(said).toHaveLength(2);
+});
+
+test('A record that is open twice has one draft in this window', async () => {
+  const { said } = await startClient();
+  const [below, above] = [await openDraft(), await openDraft()];
+  below.change({ comment: 'Valve' });
+  above.change({ comment: `${above.value.comment} replaced` });
+  expect(below.value.comment).toBe('Valve replaced');
+  document.dispatchEvent(new Event('visibilitychange'));
+  const save = (typed: typeof below) => typed.save(typed.value, (removal) => commit([removal]));
+  await save(above);
+  expect(below.isUnsaved).toBe(false);
+  below.change({ comment: 'Next' });
+  await save(below);
+  expect(said).toEqual([]);
 });
 
 test('It follows what another window keeps or ends, but for what was typed here since', async () => {

@@ -136,21 +136,34 @@ export async function saveOnce(
 /** Where a draft is stored. Whoever watches this key sees whether there is one. */
 export const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 
+interface Input<T> {
+  typed: Partial<T>;
+  /** What was stored last. */
+  stored: Partial<T>;
+  timer: ReturnType<typeof setTimeout> | undefined;
+}
+
 export class Draft<T extends object> {
   readonly #key: string;
   readonly #saved: T;
   readonly #fixed: Partial<T>;
-  #typed: Partial<T> = {};
-  /** What was stored last. */
-  #stored: Partial<T>;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  /**
+   * A record can be open twice, on pages below each other. Its forms have their input in common: what is
+   * saved in one must not wait in the other. A form with `fixed` fields is about something new, which has an
+   * identity of its own.
+   */
+  readonly #input: Input<T>;
 
   constructor(key: string, saved: T, typed: Partial<T>, signal: AbortSignal, fixed: Partial<T>) {
     this.#key = key;
     this.#saved = saved;
     this.#fixed = fixed;
-    this.#typed = this.#changed(typed);
-    this.#stored = this.#typed;
+    const changed = this.#changed(typed);
+    const isOfRecord = Object.keys(fixed).length === 0;
+    const twin = isOfRecord ? [...open].find((one) => one.#key === key) : undefined;
+    this.#input = twin
+      ? (twin.#input as Input<T>)
+      : { typed: changed, stored: changed, timer: undefined };
     if (signal.aborted) return;
     open.add(this);
     signal.addEventListener('abort', () => {
@@ -168,25 +181,25 @@ export class Draft<T extends object> {
 
   /** What the form shows: the saved values, with what was typed on top. */
   get value(): T {
-    return { ...this.#saved, ...this.#typed };
+    return { ...this.#saved, ...this.#input.typed };
   }
 
   get isUnsaved(): boolean {
-    return Object.keys(this.#typed).length > 0;
+    return Object.keys(this.#input.typed).length > 0;
   }
 
   /** Adds what was typed. A field that is back at its saved value is no longer part of the draft. */
   change(fields: Partial<T>): void {
-    this.#typed = this.#changed({ ...this.#typed, ...fields });
-    clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => this.#keep(), PAUSE);
+    this.#input.typed = this.#changed({ ...this.#input.typed, ...fields });
+    clearTimeout(this.#input.timer);
+    this.#input.timer = setTimeout(() => this.#keep(), PAUSE);
   }
 
   /** The same, but stored at once, in one transaction with `ops`. Fails if the device has no room. */
   async keepWith(ops: StoreOps, fields: Partial<T>): Promise<void> {
     // What was typed before is stored first: the timer would store it afterwards, without `fields`.
     this.#keep();
-    const text = JSON.stringify(this.#changed({ ...this.#typed, ...fields }));
+    const text = JSON.stringify(this.#changed({ ...this.#input.typed, ...fields }));
     await commit([[this.#key, text], ...ops]);
     forget(this.#key);
     this.change(fields);
@@ -197,11 +210,13 @@ export class Draft<T extends object> {
     const stored = record(
       decodeJSON(unstored.get(this.#key) ?? (await getKV(this.#key))),
     ) as Partial<T>;
-    const names = Object.keys({ ...this.#stored, ...this.#typed }) as (keyof T)[];
-    const since = names.filter((name) => !isSame(this.#typed[name], this.#stored[name]));
+    const names = Object.keys({ ...this.#input.stored, ...this.#input.typed }) as (keyof T)[];
+    const since = names.filter(
+      (name) => !isSame(this.#input.typed[name], this.#input.stored[name]),
+    );
     const { value } = this;
-    this.#stored = stored;
-    this.#typed = this.#changed({
+    this.#input.stored = stored;
+    this.#input.typed = this.#changed({
       ...stored,
       ...Object.fromEntries(since.map((name) => [name, value[name]])),
     });
@@ -214,7 +229,7 @@ export class Draft<T extends object> {
 
   /** The same, but the transaction fails if another window has saved or discarded the draft. */
   get removalOnce(): StoreOp {
-    const isStored = this.isUnsaved && this.#timer === undefined && !unstored.has(this.#key);
+    const isStored = this.isUnsaved && this.#input.timer === undefined && !unstored.has(this.#key);
     const removeOnce = (stored: string | undefined) => {
       if (isStored && stored === undefined) throw new EndedElsewhere();
       return undefined;
@@ -239,10 +254,10 @@ export class Draft<T extends object> {
       this.change({});
       return;
     }
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
-    this.#typed = {};
-    this.#stored = {};
+    clearTimeout(this.#input.timer);
+    this.#input.timer = undefined;
+    this.#input.typed = {};
+    this.#input.stored = {};
     forget(this.#key);
     await delKV(this.#key);
   }
@@ -257,12 +272,12 @@ export class Draft<T extends object> {
 
   /** Stores at once what the timer would store later. */
   #keep(): void {
-    if (this.#timer === undefined) return;
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
-    this.#stored = this.#typed;
+    if (this.#input.timer === undefined) return;
+    clearTimeout(this.#input.timer);
+    this.#input.timer = undefined;
+    this.#input.stored = this.#input.typed;
     if (!this.isUnsaved) return void this.discard();
-    void keep(this.#key, JSON.stringify(this.#typed));
+    void keep(this.#key, JSON.stringify(this.#input.typed));
   }
 }
 

@@ -12,7 +12,7 @@ import { getPMO } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { onMinute } from '../../kit/minutes.ts';
 import { painted } from '../../kit/painted.ts';
-import type { OpenPage } from '../../kit/pages.ts';
+import { onTransition, type OpenPage } from '../../kit/pages.ts';
 import { loading } from '../../kit/views/states.ts';
 import { keysOf, lastingId } from '../reference.ts';
 import { checkScreen } from '../screens.ts';
@@ -192,6 +192,8 @@ export async function editRecord<T extends Editable, Known>(
     }
   }
 
+  // The same record may have been open above this page, and its drafts saved there.
+  onTransition(() => host.content.isConnected && redraw(), signal);
   onMinute(redraw, signal);
   onOnline(redraw, signal);
   unsent.follow(redraw, signal);
