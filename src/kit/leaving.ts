@@ -2,6 +2,8 @@
  * Questions that a page asks before the user leaves it, such as whether to discard what they have entered
  * there. If one is answered with no, the user stays.
  */
+import { STRINGS } from '../core/strings/strings.ts';
+import { agreesToLose } from './dialogs.ts';
 import { holdPhone } from './phone-back.ts';
 
 type Question = () => boolean | Promise<boolean>;
@@ -24,13 +26,22 @@ export function holdElsewhere(question: Question, signal: AbortSignal): void {
   hold('elsewhere', question, signal);
 }
 
-/** For a page where Back means Cancel: discards what was typed. */
-export function discardOnBack(typed: { discard(): Promise<void> }, signal: AbortSignal): void {
-  const discard = async () => {
-    await typed.discard();
-    return true;
-  };
-  holdBack(discard, signal);
+interface Typed {
+  readonly isUnsaved: boolean;
+  discard(): Promise<void>;
+}
+
+/** For a page where Back means Cancel: discards what was typed, if the user agrees. */
+export function discardOnBack(typed: Typed, signal: AbortSignal): void {
+  holdBack(() => mayDiscard(typed), signal);
+}
+
+/** Asks before it discards what was typed; false if the user would rather keep it. */
+export async function mayDiscard(typed: Typed): Promise<boolean> {
+  const { PREV_DATA_LOST, CANCEL_YES_BUTTONS } = STRINGS;
+  if (typed.isUnsaved && !(await agreesToLose(PREV_DATA_LOST, CANCEL_YES_BUTTONS))) return false;
+  await typed.discard();
+  return true;
 }
 
 function hold(direction: Direction, question: Question, signal: AbortSignal): void {

@@ -5,7 +5,7 @@ import { validateEmail } from '../../core/text/validators.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { holdBack } from '../../kit/leaving.ts';
+import { discardOnBack } from '../../kit/leaving.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { addressesIn } from '../../records/messages/recipients.ts';
 import markup from './add-email-addres-page.html?raw';
@@ -31,7 +31,8 @@ export function pageAddEmailAddresLoaded({
   signal,
 }: OpenPage<'pageAddEmailAddres'>): void {
   const content = getDOM('broadcastAddresses');
-  const text = () => typed.value.typedAddresses ?? typed.value.addresses.join('\n');
+  const added = () => typed.value.addresses.join('\n');
+  const text = () => typed.value.typedAddresses ?? added();
 
   function draw(): void {
     render(
@@ -65,10 +66,13 @@ export function pageAddEmailAddresLoaded({
     typed.change({ addresses, typedAddresses: null });
     return answer('done');
   });
-  holdBack(() => {
-    typed.change({ typedAddresses: null });
-    return true;
-  }, signal);
+  const typedHere = {
+    get isUnsaved() {
+      return text() !== added();
+    },
+    discard: async () => typed.change({ typedAddresses: null }),
+  };
+  discardOnBack(typedHere, signal);
   messageSignal.addEventListener('abort', () => void leave(), { signal });
   draw();
 }

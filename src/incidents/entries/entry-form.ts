@@ -7,6 +7,7 @@ import { draftFields, takeAnswers } from '../../forms/answer-fields.ts';
 import type { Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
+import { mayDiscard } from '../../kit/leaving.ts';
 import type { OpenPage, Stop } from '../../kit/pages.ts';
 import { createSaveTyped } from '../../records/editor/save-typed.ts';
 import { newEntry } from '../../records/new-entry.ts';
@@ -114,7 +115,6 @@ export async function entryForm(
     if (await saveEntered()) await leave({ to: next });
   });
   bindEvent(cancel, 'click', async () => {
-    await typed.discard();
-    await leave();
+    if (await mayDiscard(typed)) await leave();
   });
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../kit/pages.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
@@ -21,6 +22,7 @@ beforeEach(async () => {
   answer = ({ name }) => ({ material: { id: 77, name, categoryId: 2, cost: 4 } });
   ({ said } = await startClient({
     session: { materialCategories: [{ id: 2, name: 'HVAC' }] },
+    press: () => 2,
     server(asked) {
       if (asked['fsbmt'] !== 'submitCreateMaterial') return {};
       received.push(asked);
@@ -148,5 +150,7 @@ test('a second tap creates nothing more, and a late answer moves nobody', async 
   expect(await created).toBeUndefined();
   late.resolve({ material: { id: 77, name: 'Gasket' } });
   await vi.waitFor(async () => expect(await kept()).toEqual(['Gasket']));
-  expect([currentPage(), received.length, said]).toEqual(['pageMenu', 1, []]);
+  expect([currentPage(), received.length]).toEqual(['pageMenu', 1]);
+  // Only whether to leave what wasn't saved by then.
+  expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
 });

@@ -9,8 +9,13 @@ registerPages({
   pageAddCommentHold: () => import('./add-comment-hold-page.ts'),
 });
 
+/** The button that the user presses when asked. */
+let button: number;
+let said: readonly string[];
+
 beforeEach(async () => {
-  await startClient();
+  button = 1;
+  ({ said } = await startClient({ press: () => button }));
   await resetTo('pageMenu');
 });
 
@@ -25,11 +30,15 @@ async function open(isRequired: boolean, quickReplies: readonly string[] = []) {
   return { answer };
 }
 
-test('What was cancelled is gone; what was handed over stays until it is saved', async () => {
+test('What was cancelled is gone, once the user agrees; what was handed over stays until it is saved', async () => {
   const { answer: cancelled } = await open(true);
   expect(find('txtStatusCommentRequiredAsterisk')).not.toBeNull();
   enter('txtStatusComment', 'Part on ');
   await goBackOne();
+  expect(find('txtStatusComment')!.value).toBe('Part on ');
+  button = 2;
+  await goBackOne();
+  expect(said).toHaveLength(2);
   expect(await cancelled).toBeUndefined();
 
   const { answer } = await open(true);
