@@ -89,7 +89,10 @@ async function findFaults(rules: object): Promise<string[]> {
   return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
 }
 
-/** Finds texts that are cut off at an edge, where nobody can scroll. */
+/**
+ * Finds texts that are cut off at an edge, where nobody can scroll. The line of news is meant to be: it shows
+ * the beginning of a long message.
+ */
 function findCut(): string[] {
   const isCut = (words: Range, holder: Element): boolean => {
     const { left, right } = words.getBoundingClientRect();
@@ -107,7 +110,8 @@ function findCut(): string[] {
   const words = document.createRange();
   while (texts.nextNode()) {
     const { data, parentElement: holder } = texts.currentNode as Text;
-    if (!data.trim() || !holder!.checkVisibility() || holder!.closest('.unseen, option')) continue;
+    if (!data.trim() || !holder!.checkVisibility() || holder!.closest('.unseen, option, #news'))
+      continue;
     words.selectNodeContents(texts.currentNode);
     if (isCut(words, holder!)) cut.push(data.trim());
   }

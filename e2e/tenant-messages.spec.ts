@@ -253,6 +253,7 @@ test('a building without a telephone service takes back what needs one, and a ph
   await page.getByRole('button', { name: 'Add More Emails' }).click();
   await page.getByLabel('Email addresses').fill('left@x.example');
   await page.goBack();
+  await answer(page, 'Your form data has not been saved.', 'Yes');
   await screens.send();
   await expect
     .poll(() => site.organization.tenantMessages)
