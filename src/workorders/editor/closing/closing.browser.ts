@@ -175,6 +175,20 @@ test('Who has typed something in the work order and not saved it is asked before
   expect(await sent()).toEqual([]);
 });
 
+test('Hours saved where the order is open a second time no longer wait where it was first', async () => {
+  await goBackOne();
+  await type('txtHours', '2');
+  await transition('pageWOList', { list: 'mine' });
+  await transition('pageWOEdit', { id: '17' });
+  expect((await field('txtHours')).value).toBe('2');
+  await press('btnSaveComment');
+  await vi.waitFor(async () => expect(await sent()).toEqual(['submitHours']));
+  await goBackOne();
+  await goBackOne();
+  expect((await field('txtHours')).value).toBe('');
+  expect(said).toEqual([]);
+});
+
 test('What somebody else has ended meanwhile is not ended again', async () => {
   await type(SUMMARY, 'All dry again');
   await commit([
