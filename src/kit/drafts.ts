@@ -136,6 +136,7 @@ export async function saveOnce(
 /** Where a draft is stored. Whoever watches this key sees whether there is one. */
 export const storeKeyOf = (key: string) => `draft_${getPMO().id}_${key}`;
 
+/** What was typed in a form. */
 interface Input<T> {
   typed: Partial<T>;
   /** What was stored last. */
