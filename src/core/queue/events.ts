@@ -5,8 +5,9 @@
 import { hear } from '../windows.ts';
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
+import type { QueuedCall } from './table.ts';
 import { movesRecord } from './touched-parts.ts';
-import { photoOf, type Outline, type QueuedWrite } from './write.ts';
+import { photoOf, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
   /** Calls were stored; with `isAgain`, refused ones that the user sends again. */
@@ -14,6 +15,8 @@ export type QueueEvent =
   /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';
+      /** Of the call; absent from windows of an earlier release. */
+      readonly number?: number;
       /** The store key of the record that it changes. */
       readonly about: string | undefined;
       /** The address on this device of its photo. */
@@ -27,8 +30,10 @@ export type QueueEvent =
     }
   /** Nothing but photos waits any more: changed records may be read again. */
   | { readonly type: 'drained' }
-  /** A slow photo is being sent, and nothing else waits that could be sent before it. */
-  | { readonly type: 'slow' }
+  /** A photo or signature takes long; with `wasSlow`, it has only been begun, but took long the last time. */
+  | { readonly type: 'slow'; readonly wasSlow?: true }
+  /** The user waits until their changes are sent: photos and signatures under way give way to them. */
+  | { readonly type: 'awaited' }
   /** The server works, but takes no changes for now: they wait. */
   | { readonly type: 'declined' }
   /** The first call could not be sent, so all wait. */
@@ -50,12 +55,13 @@ export function emitQueueEvent(event: QueueEvent): void {
 
 export function emitWriteEvent(
   type: 'sent' | 'refused' | 'deleted',
-  { write, outline }: { readonly write: QueuedWrite | undefined; readonly outline: Outline },
+  { number, write, outline }: Pick<QueuedCall, 'number' | 'write' | 'outline'>,
 ): void {
   const { recordKey, creates, referencedBy } = outline;
   const photo = photoOf(write);
   emitQueueEvent({
     type,
+    number,
     about: recordKey,
     photo,
     creates,

@@ -261,7 +261,7 @@ test('the records whose changes wait are known, and whose have arrived', async (
   news = [];
   answer = () => YES;
   await hasCalls(true);
-  expect(news).toEqual([
+  expect(news).toMatchObject([
     { type: 'sent', about: 'wo_1' },
     { type: 'sent', about: 'wo_1' },
     { type: 'sent', about: undefined },

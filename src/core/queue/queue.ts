@@ -184,8 +184,15 @@ onQueue(({ type }) => {
   if (type === 'sent' || type === 'refused' || type === 'stopped') isSlow = false;
 });
 
-/** Sends what waits, but doesn't wait for slow photos. */
+/**
+ * Sends what waits while the user looks on: changes first, also before a photo that is under way. Slow photos
+ * aren't waited for.
+ */
 export async function sendQuickly(): Promise<void> {
+  // The next photos will be slow, too.
+  const arePhotosSlow = isSlow;
+  emitQueueEvent({ type: 'awaited' });
+  if ((await hasCalls()) || arePhotosSlow) return;
   const controller = new AbortController();
   const slow = new Promise<void>((resolve) => {
     if (isSlow) resolve();

@@ -125,7 +125,7 @@ test('what a server in order refuses for half a minute is set aside, and the res
   expect(await tryFor(30)).toBe(false);
   expect(received.at(-1)).toBe('good');
   expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
-  expect(news).toContainEqual({ type: 'refused', about: 'wo_1' });
+  expect(news).toContainEqual(expect.objectContaining({ type: 'refused', about: 'wo_1' }));
   expect(news.at(-1)).toEqual({ type: 'drained' });
 
   const [refused] = await getRefusedCalls();

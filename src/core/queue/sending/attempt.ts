@@ -12,8 +12,8 @@ import { withRefusedBase } from '../refused.ts';
 import type { QueuedCall, QueueView } from '../table.ts';
 import { prepareRebase, type Conflict } from './rebase.ts';
 import { checkGate, abortWhenHopeless } from './gate.ts';
-import { watchPhoto } from './slow-photo.ts';
-import { photoOf, readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
+import { watchPicture } from './slow-photo.ts';
+import { readContent, sendsPicture, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 export interface SendContext extends QueueView {
   readonly signal: AbortSignal;
@@ -79,7 +79,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   checkGate();
   const started = Date.now();
   const hopeless = abortWhenHopeless(context.signal);
-  const photo = photoOf(write) ? watchPhoto(context, call) : undefined;
+  const picture = sendsPicture(write) ? watchPicture(context, call) : undefined;
   try {
     const rebase = skipsRebase ? undefined : await prepareRebase(write, ignoresConflicts);
     const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
@@ -94,8 +94,11 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     if (!rebased) return answered('');
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
-    const request = { ...toRequest(rebased, stampsOf(number, write), content), ...photo?.props };
-    const answer = asAccepted(write, await ask(request, hopeless.signal, Infinity, photo?.signal));
+    const request = { ...toRequest(rebased, stampsOf(number, write), content), ...picture?.props };
+    const answer = asAccepted(
+      write,
+      await ask(request, hopeless.signal, Infinity, picture?.signal),
+    );
     // The server answers some calls with an empty text, but so does a broken one to everything.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isAccepted = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
@@ -106,7 +109,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     return { ...answer, verdict: 'accepted' };
   } finally {
     hopeless.end();
-    photo?.end();
+    picture?.end();
   }
 }
 
@@ -126,10 +129,10 @@ async function ask(
   request: RequestProps,
   signal: AbortSignal,
   longestNo?: number,
-  photoSignal = signal,
+  pictureSignal = signal,
 ): Promise<Answer> {
   try {
-    const reply = await makeDirectRequest(request, AbortSignal.any([signal, photoSignal]));
+    const reply = await makeDirectRequest(request, AbortSignal.any([signal, pictureSignal]));
     return answered(reply, judge(reply, longestNo));
   } catch (error) {
     signal.throwIfAborted();

@@ -5,7 +5,8 @@
  *     sent
  *     ├─ accepted ─────────────────────────▶ removed; the next call is sent
  *     ├─ others have decided otherwise ────▶ not sent: refused, or dropped if its author needn't know
- *     ├─ a photo makes no progress ────────▶ skipped: it is sent last from now on, and backs off
+ *     ├─ a photo or signature stalls ──────▶ skipped: it is sent last from now on, and backs off
+ *     ├─ it moves, but the user waits ─────▶ aborted, and sent again right after the smaller changes
  *     └─ any other answer, or none; a plain read then shows whether the server works
  *        ├─ it doesn't ────────────────────▶ all calls wait
  *        ├─ it does, but a photo or a signature gets no answer ─▶ skipped
@@ -28,6 +29,7 @@ import { withDependents } from '../dependents.ts';
 import { emitQueueEvent, emitWriteEvent } from '../events.ts';
 import { countTry, endRejection, isRetryLimitReached } from './failed-tries.ts';
 import { startBackoff, clearBackoff } from './photo-backoff.ts';
+import { GaveWay } from './slow-photo.ts';
 import {
   allRefused,
   deleteCalls,
@@ -103,15 +105,17 @@ async function judgeFailure(
     await end(context.owner, call, verdict, reply);
     return nextCall(context);
   }
+  if (failure instanceof GaveWay) return nextCall(context);
   if (!isNotSent) last = { number: call.number, reply };
-  const isPhoto = photoOf(call.write) !== undefined;
-  if (isPhoto && failure.reason === 'timeout') return skip(context, call, failure);
+  const isPicture = sendsPicture(call.write);
+  if (isPicture && failure.reason === 'timeout') return skip(context, call, failure);
   const isWorking = await isServerWorking();
   context.signal.throwIfAborted();
   if (!isWorking) throw failure;
   // The network may only be too weak for a picture.
-  if (sendsPicture(call.write) && verdict === 'no network') return skip(context, call, failure);
+  if (isPicture && verdict === 'no network') return skip(context, call, failure);
 
+  const isPhoto = photoOf(call.write) !== undefined;
   const isRejected = verdict === 'rejected';
   const tries = await countTry(call, isNotSent ? 'reads' : isRejected ? 'noes' : 'troubles');
   // The user may have deleted it meanwhile.

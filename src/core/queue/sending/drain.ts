@@ -15,6 +15,7 @@ import { exclusively } from './lock.ts';
 import { emitQueueEvent } from '../events.ts';
 import { nextRetryAt } from './failed-tries.ts';
 import { photosInBackoff } from './photo-backoff.ts';
+import { arePhotosLast } from './slow-photo.ts';
 import { nextCall, hasWaitingCalls } from '../table.ts';
 import { checkGate } from './gate.ts';
 
@@ -95,7 +96,15 @@ async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> 
   checkGate();
   const { owner, photosLast, signal: over } = await authorize();
   return exclusively(async (signal) => {
-    const context = { owner, photosLast, signal, skipped };
+    const context = {
+      owner,
+      signal,
+      skipped,
+      // Asked before each call: a photo may have been slow since.
+      get photosLast() {
+        return photosLast || arePhotosLast();
+      },
+    };
     const end = Date.now() + SLICE;
     let next = await nextCall(context);
     while (next && Date.now() < end) next = await deliver(context, next);
