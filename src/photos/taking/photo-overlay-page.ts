@@ -6,6 +6,7 @@
  */
 import { html, render } from 'lit-html';
 import { readSettings } from '../../core/session/settings.ts';
+import { stay } from '../../core/session/stay.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { getKVs } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -59,25 +60,33 @@ export function pagePhotoOverlayLoaded({
   const sources = getDOM('photoSources');
   let working: Promise<unknown> = Promise.resolve();
   const closed = new Promise((close) => signal.addEventListener('abort', close));
-  // The camera or library may return a photo after the user has gone back.
+  /** The camera or library is open. Some never return. */
+  let isChoosing = false;
   const opening = openDraft(
     draftKey,
     signal,
-    closed.then(() => working),
+    closed.then(() => isChoosing || working),
   );
   // Read in advance, since the browser opens a camera only right after a tap.
   const settings = readSettings();
+  const user = stay();
 
   async function add(isFromCamera: boolean, isPublic = false): Promise<void> {
-    const unsaved = await opening;
+    await opening;
     const { ddCameraSettings } = await settings;
+    isChoosing = true;
     const picture = isFromCamera
       ? await device.camera.take(SIZES[ddCameraSettings] ?? SIZES['1']!)
       : await device.camera.pick(isPlain ? Infinity : LARGEST);
+    isChoosing = false;
     if (!picture) {
       await answer('done');
       return;
     }
+    // If the user has gone back meanwhile, another page may be using the draft. Once they have logged out, none
+    // does, and a new one would belong to the next user.
+    const needsAnother = signal.aborted && !user.aborted;
+    const unsaved = await (needsAnother ? openDraft(draftKey, signal, working) : opening);
     unsaved.change({ isFromCamera, isPublic });
     // Stored at once, in case the phone ends the client. If there is no room, the user hears of it on Save.
     const isKept = await tryStore(keepPicture(unsaved, picture));
@@ -142,7 +151,8 @@ export function pagePhotoOverlayShown({ args, signal }: Visit<'pagePhotoOverlay'
 
 /**
  * Opens a draft that no other page or window is using, and locks it until `done` resolves: otherwise their
- * photos would replace each other. A draft that still holds a photo comes first.
+ * photos would replace each other. A draft that still holds a photo comes first; where the page is closed
+ * already, nobody could see that photo, and an empty draft is taken.
  */
 async function openDraft(
   key: string,
@@ -152,7 +162,8 @@ async function openDraft(
   const keys = [key, `${key}_2`, `${key}_3`];
   const stored = await getKVs(keys.map(storeKeyOf));
   const withPhoto = keys.filter((_, index) => stored[index]);
-  for (const one of new Set([...withPhoto, ...keys])) {
+  const empty = keys.filter((_, index) => !stored[index]);
+  for (const one of signal.aborted ? empty : [...withPhoto, ...empty]) {
     if (await tryLock(one, done)) return draft(one, NO_PHOTO, signal);
   }
   throw new Error('Too many photos are being added here.');
@@ -169,6 +180,9 @@ function tryLock(key: string, done: Promise<unknown>): Promise<boolean> {
 }
 
 async function keepPicture(unsaved: Draft<TakenPhoto>, picture: File): Promise<void> {
-  unsaved.change({ address: await device.files.write(picture) });
+  const address = await device.files.write(picture);
+  unsaved.change({ address });
   await unsaved.keepWith([], {});
+  // Lists will need it. It is made now, while the user writes a comment.
+  void tryStore(device.files.readThumbnail(address));
 }
