@@ -12,6 +12,7 @@ import { OWN_TABLE } from './storage/own-values.ts';
 import { webDevice, webNetwork } from './phone.ts';
 import { webPush } from './push.ts';
 import { webScanner } from './scanner/scanner.ts';
+import { webThumbnails } from './storage/thumbnails.ts';
 import { SECRETS_TABLE, webVault } from './storage/vault.ts';
 import { webTransfer } from './transfer.ts';
 
@@ -23,10 +24,11 @@ export function webServices(options: { database: string; tables: TableDescriptio
     [FILES_TABLE]: {},
     [SIZES_TABLE]: {},
   });
+  const files = webFiles(database);
   return {
     storage: database,
     vault: webVault(database),
-    files: webFiles(database),
+    files: { ...files, readThumbnail: webThumbnails(database, files) },
     notes: webNotes(options.database),
     camera: webCamera,
     scanner: webScanner,

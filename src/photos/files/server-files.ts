@@ -36,6 +36,14 @@ export async function getFile(path: string, atOnce?: number): Promise<File> {
   return transfer;
 }
 
+/** The same for a list, where a photo of this device is shown in a small copy. */
+export async function getThumbnail(path: string): Promise<Blob> {
+  if (isAtServer(path)) return getFile(path);
+  const thumbnail = await device.files.readThumbnail(path);
+  if (!thumbnail) throw new RequestFailure('missing');
+  return thumbnail;
+}
+
 export interface Kept {
   has(path: string): boolean;
 }

@@ -8,7 +8,7 @@ import { icon } from '../../kit/views/icons.ts';
 import { badge, REFUSED, WAITING, type Badge } from '../../kit/views/rows.ts';
 import { showChange } from '../../records/refused-rows.ts';
 import { captionOf, thumbnail, usualPaths, usualSize, type Attachment } from '../attachment.ts';
-import { isComing, keptOf, type Kept } from '../files/server-files.ts';
+import { getThumbnail, isComing, keptOf, type Kept } from '../files/server-files.ts';
 import type { RecordFile } from '../pending-photos.ts';
 import { openFile } from './open-file.ts';
 import { showFile } from './show-file.ts';
@@ -73,7 +73,10 @@ function picture(file: RecordFile, id: string, { kept, isHighRes }: Shelf): Temp
     ${icon(file.isPhoto ? 'photo' : 'document')}
     ${
       file.isPhoto
-        ? html`<img alt="" ${showFile(kept.has(path) ? path : small, kept.has(path))} />`
+        ? html`<img
+            alt=""
+            ${showFile(kept.has(path) ? path : small, kept.has(path), getThumbnail)}
+          />`
         : nothing
     }
   </span>`;

@@ -4,8 +4,10 @@ import { StorageFailure, type Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
-/** The size of each file in bytes, by address, so that files needn't be read for it. */
+/** What is known of each file without reading it, by address. */
 export const SIZES_TABLE = 'sizes';
+/** The size in bytes; for a picture that was shown in a list, its thumbnail, too. */
+export type Summary = number | { readonly size: number; readonly thumbnail: ArrayBuffer };
 const TABLES = [FILES_TABLE, SIZES_TABLE];
 /** How many addresses are read at once: thousands would block the page. */
 const PART = 250;
@@ -26,7 +28,7 @@ type Entry = readonly [file: KeptFile, address: string];
 
 const sizeOf = ({ bytes }: KeptFile) => (bytes instanceof Blob ? bytes.size : bytes.byteLength);
 
-export function webFiles(database: Database): Files {
+export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
   /** The first stored addresses of a range. */
   const firstIn = (range: IDBKeyRange) =>
     database.transact(
@@ -93,13 +95,14 @@ export function webFiles(database: Database): Files {
   }
 
   async function sizesIn(range: IDBKeyRange): Promise<ReadonlyMap<string, number>> {
-    const [addresses, sizes] = await database.transact([SIZES_TABLE], 'readonly', (transaction) => {
+    const [addresses, rows] = await database.transact([SIZES_TABLE], 'readonly', (transaction) => {
       const table = transaction.objectStore(SIZES_TABLE);
       return Promise.all([
         table.getAllKeys(range) as Promise<string[]>,
-        table.getAll(range) as Promise<number[]>,
+        table.getAll(range) as Promise<Summary[]>,
       ]);
     });
+    const sizes = rows.map((row) => (typeof row === 'number' ? row : row.size));
     return new Map(addresses.map((address, index) => [address, sizes[index]!]));
   }
 

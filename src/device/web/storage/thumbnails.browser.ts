@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest';
+import { TABLES } from '../../../core/store/database.ts';
+import { fillDisk, useSmallDisk } from '../../../testing/disk.ts';
+import { provide } from '../../bridge.ts';
+import { webServices } from '../services.ts';
+import { Database } from './database.ts';
+
+async function picture(): Promise<File> {
+  const canvas = new OffscreenCanvas(1600, 1200);
+  canvas.getContext('2d')!.fillRect(0, 0, 800, 1200);
+  return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'photo.jpg');
+}
+
+async function sizeOf(thumbnail: Blob | undefined): Promise<[width: number, height: number]> {
+  const { width, height } = await createImageBitmap(thumbnail!);
+  return [width, height];
+}
+
+test('a picture has a small copy, which is made once and never stays behind', async () => {
+  const name = crypto.randomUUID();
+  const start = () => webServices({ database: name, tables: {} }).files;
+  const left = () =>
+    new Database(name, { sizes: {} }).transact(['sizes'], 'readonly', (transaction) =>
+      transaction.objectStore('sizes').getAllKeys(),
+    );
+  const address = await start().write(await picture());
+  expect(await sizeOf(await start().readThumbnail(address))).toEqual([240, 180]);
+
+  const making = vi.spyOn(globalThis, 'createImageBitmap');
+  const again = await start().readThumbnail(address);
+  expect(making).not.toHaveBeenCalled();
+  making.mockRestore();
+  expect(await sizeOf(again)).toEqual([240, 180]);
+  expect([...(await start().sizes('qordata/')).values()]).toEqual([(await picture()).size]);
+  await start().remove(address);
+  expect(await left()).toEqual([]);
+
+  const files = start();
+  const other = await files.write(await picture());
+  const make = createImageBitmap;
+  vi.spyOn(globalThis, 'createImageBitmap').mockImplementationOnce(async (...of) => {
+    await files.remove(other);
+    return make(...(of as Parameters<typeof make>));
+  });
+  await files.readThumbnail(other);
+  expect(await left()).toEqual([]);
+});
+
+test('where the disk has no room for the small copy, it is shown all the same, and the picture stays', async () => {
+  await useSmallDisk(300_000);
+  const services = webServices({ database: crypto.randomUUID(), tables: TABLES });
+  provide(services);
+  const address = await services.files.write(await picture());
+  await fillDisk();
+  expect(await sizeOf(await services.files.readThumbnail(address))).toEqual([240, 180]);
+  expect(await sizeOf(await services.files.read(address))).toEqual([1600, 1200]);
+});

@@ -1,0 +1,69 @@
+/**
+ * Small copies of pictures, for lists. They are stored with the sizes of files: every release deletes such a row
+ * together with its file, so none is left behind.
+ */
+import { StorageFailure, type Files } from '../../services.ts';
+import type { Database } from './database.ts';
+import { FILES_TABLE, SIZES_TABLE, type Summary } from './files.ts';
+
+/** In pixels: sharp in a row of a list, also on a screen with three of them to the point. */
+const WIDTH = 240;
+
+export function webThumbnails(
+  database: Database,
+  files: Pick<Files, 'read'>,
+): Files['readThumbnail'] {
+  async function find(address: string): Promise<Blob | undefined> {
+    const row = await database.transact(
+      [SIZES_TABLE],
+      'readonly',
+      (transaction) =>
+        transaction.objectStore(SIZES_TABLE).get(address) as Promise<Summary | undefined>,
+    );
+    if (typeof row === 'object') return new Blob([row.thumbnail], { type: 'image/jpeg' });
+    const picture = await files.read(address);
+    const thumbnail = picture && (await scaleDown(picture));
+    if (thumbnail)
+      await keep(address, { size: picture.size, thumbnail: await thumbnail.arrayBuffer() });
+    return thumbnail ?? picture;
+  }
+
+  async function keep(address: string, summary: Summary): Promise<void> {
+    try {
+      await database.transactOnce(
+        [FILES_TABLE, SIZES_TABLE],
+        'readwrite',
+        async (transaction) => {
+          // The picture may have been removed meanwhile.
+          const kept = await transaction.objectStore(FILES_TABLE).getKey(address);
+          if (kept) await transaction.objectStore(SIZES_TABLE).put(summary, address);
+        },
+        'relaxed',
+      );
+    } catch (error) {
+      // If there is no room for it, it is made again the next time.
+      if (!(error instanceof StorageFailure)) throw error;
+    }
+  }
+
+  let last: Promise<unknown> = Promise.resolve();
+  /** One at a time, since a large picture takes some 50 MB while it is scaled down. */
+  return (address) => {
+    const found = last.then(() => find(address));
+    last = found.catch(() => {});
+    return found;
+  };
+}
+
+/** Undefined if the browser can't do it. */
+async function scaleDown(picture: File): Promise<Blob | undefined> {
+  try {
+    const bitmap = await createImageBitmap(picture, { resizeWidth: WIDTH, resizeQuality: 'high' });
+    const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+    canvas.getContext('2d')!.drawImage(bitmap, 0, 0);
+    bitmap.close();
+    return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.6 });
+  } catch {
+    return undefined;
+  }
+}
