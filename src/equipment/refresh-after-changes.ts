@@ -1,7 +1,7 @@
 /**
- * Reads equipment again after a change. Otherwise it is only loaded with all equipment of its building, which
- * is rare. The lists of codes are read again when a change was refused or deleted: a code that is in use must
- * not seem free.
+ * Reads equipment again once a change of it was sent. Otherwise it is only loaded with all equipment of its
+ * building, which is rare. The lists of codes are read again when a change was refused or deleted: a code that
+ * is in use must not seem free.
  */
 import { hasCallsInstant, onQueue } from '../core/queue/queue.ts';
 import { onOnline } from '../core/requests/online.ts';
@@ -16,7 +16,7 @@ export function refreshAfterChanges(): void {
   onQueue((event) => {
     const about = ('about' in event && event.about) || '';
     const isMachine = about.startsWith('equipment_');
-    if (isMachine) due.add(about);
+    if (isMachine && event.type === 'sent') due.add(about);
     if ((isMachine || about.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
     if (isMachine && event.type === 'deleted' && event.creates) void forget(event.creates);
     if (event.type === 'drained') void readDue();

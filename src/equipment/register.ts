@@ -28,7 +28,10 @@ export function registerEquipment(): void {
     equipmentSearch: () => transition('pageEqSearch', { code: '' }),
   });
   refreshAfterChanges();
-  registerScreen('eqRecord', async (id) => (await repository()).equipmentKey(id));
+  registerScreen('eqRecord', {
+    key: async (id) => (await repository()).equipmentKey(id),
+    renew: async (...asked) => (await loaders()).renewEquipment(...asked),
+  });
   registerRebaser('equipment', async () => (await loaders()).rebaser);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));
   registerData({

@@ -5,7 +5,7 @@ import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
 import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
-import { invalidateAfterSend } from '../sync/engine/fresh.ts';
+import { invalidateAfterSend, renewList } from '../sync/engine/fresh.ts';
 import { loadImpairments, loadImpairmentTypes, rebaser } from './loaders.ts';
 import { impairments, impairmentsList, isMine } from './repository.ts';
 import { impairmentsTile } from './tile.ts';
@@ -16,7 +16,11 @@ export function registerImpairments(): void {
     pageImpairmentCreate: () => import('./create/impairment-create-page.ts'),
     pageImpairmentEdit: () => import('./editor/impairment-edit-page.ts'),
   });
-  registerScreen('imp', impairments.key);
+  registerScreen('imp', {
+    key: impairments.key,
+    // The server doesn't send single ones.
+    renew: () => renewList(impairmentsList.key, loadImpairments, { isAskedFor: true }),
+  });
   registerRebaser('impairment', async () => rebaser);
   invalidateAfterSend(impairments.key, () => impairmentsList.key);
   registerModule({

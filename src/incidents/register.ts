@@ -19,7 +19,7 @@ export function registerIncidents(): void {
     pageAutos: () => import('./entries/autos-page.ts'),
     pageItems: () => import('./entries/items-page.ts'),
   });
-  registerScreen('inc', incidents.key);
+  registerScreen('inc', { key: incidents.key, renew: renewIncident });
   registerRebaser('inc', async () => rebaser);
   registerModule({
     tile: incidentsTile,
@@ -29,7 +29,6 @@ export function registerIncidents(): void {
       key: incidents.key,
       sentAs: ['inc'],
       find: findIncident,
-      renew: renewIncident,
       page: (id) => ['pageIncEdit', { id }],
       below: ['pageIncidents'],
       missing: STRINGS.INC_NOT_AVAILABLE,

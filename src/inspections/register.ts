@@ -24,7 +24,7 @@ export function registerInspections(): void {
     pageSectionStatus: () => import('./editor/status/section-status-page.ts'),
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
-  registerScreen('insp', inspections.key);
+  registerScreen('insp', { key: inspections.key, renew: updateSingleInspection });
   registerRebaser('insp', async () => (await import('./answering/rebaser.ts')).rebaser);
   refreshAfterCreate();
   registerModule({
@@ -35,7 +35,6 @@ export function registerInspections(): void {
       key: inspections.key,
       sentAs: ['insp'],
       find: findInspection,
-      renew: updateSingleInspection,
       page: (id) => ['pageInspEdit', { id }],
       below: ['pageInspections'],
       missing: STRINGS.INSP_NOT_AVAILABLE,

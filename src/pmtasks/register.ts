@@ -19,7 +19,7 @@ export function registerPMTasks(): void {
     pageUnscheduledTaskEdit: () => import('./create/unscheduled-task-edit-page.ts'),
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
   });
-  registerScreen('pm', pmTasks.key);
+  registerScreen('pm', { key: pmTasks.key, renew: updateSinglePM });
   registerRebaser('pm', async () => rebaser);
   registerModule({
     tile: pmTasksTile,
@@ -29,7 +29,6 @@ export function registerPMTasks(): void {
       key: pmTasks.key,
       sentAs: ['pm'],
       find: findPMTask,
-      renew: updateSinglePM,
       page: (id) => ['pagePMEdit', { id }],
       below: ['pagePM'],
       missing: STRINGS.PM_NOT_AVAILABLE,

@@ -6,7 +6,7 @@ import { startClient } from '../testing/client.ts';
 import { removeLeftoverDrafts } from './leftover-drafts.ts';
 import { registerScreen } from './screens.ts';
 
-registerScreen('one', (id) => `one_7_${id}`);
+registerScreen('one', { key: (id) => `one_7_${id}`, renew: async () => {} });
 
 const A_DAY = 24 * 60 * 60 * 1000;
 

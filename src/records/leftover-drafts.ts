@@ -40,14 +40,15 @@ export async function removeLeftoverDrafts(): Promise<void> {
 
 async function findLeftoverDrafts(): Promise<readonly string[]> {
   const leftovers: string[] = [];
-  for (const [name, keyOf] of allScreens()) {
+  for (const [name, screen] of allScreens()) {
     const beginning = storeKeyOf(`${name}_`);
     const [drafts = []] = await keysUnder([beginning]);
     for (const draft of drafts) {
       const [id = ''] = draft.slice(beginning.length).split('_');
       // The key of a new record's draft has no id.
       const isOfRecord = isPlaceholder(id) || Number(id) > 0;
-      if (isOfRecord && !(await hasKV(await keyOf(await currentId(id))))) leftovers.push(draft);
+      if (isOfRecord && !(await hasKV(await screen.key(await currentId(id)))))
+        leftovers.push(draft);
     }
   }
   return leftovers;

@@ -40,8 +40,6 @@ interface Records {
   readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
   /** Who may open a link to such a record without seeing the module: users who may only create some. */
   readonly alsoOpenedBy?: (session: Session) => boolean;
-  /** Reads it from the server again. */
-  readonly renew: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
   readonly page: (id: string) => Stop;
   /** The pages between the main menu and the record, through which Back leads. */
   readonly below: readonly [Stop, ...Stop[]];

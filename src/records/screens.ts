@@ -1,12 +1,16 @@
 /** The screens of records by name. The keys of all drafts on a screen begin with its name. */
 
-/** Where a record is stored. */
-type Key = (id: string) => string | Promise<string>;
+export interface Screen {
+  /** Where a record is stored. */
+  readonly key: (id: string) => string | Promise<string>;
+  /** Reads a record from the server and stores it; in ON-DEMAND mode, too, if `isAskedFor`. */
+  readonly renew: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
+}
 
-const screens = new Map<string, Key>();
+const screens = new Map<string, Screen>();
 
-export function registerScreen(name: string, key: Key): void {
-  screens.set(name, key);
+export function registerScreen(name: string, screen: Screen): void {
+  screens.set(name, screen);
 }
 
 /** Throws if the screen isn't registered: its drafts would never be removed. */
@@ -14,4 +18,4 @@ export function checkScreen(name: string): void {
   if (!screens.has(name)) throw new Error(`Nobody has called registerScreen('${name}', …).`);
 }
 
-export const allScreens = (): Iterable<readonly [name: string, key: Key]> => screens;
+export const allScreens = (): Iterable<readonly [name: string, screen: Screen]> => screens;

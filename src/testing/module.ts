@@ -24,7 +24,6 @@ export const aModule = (
     key: (id) => id,
     sentAs: [],
     find: async () => true,
-    renew: async () => undefined,
     page: () => 'pageMenu',
     below: ['pageMenu'],
     missing: '',

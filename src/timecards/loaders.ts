@@ -1,17 +1,15 @@
 /** Loads the user's time card: all months for which they can report time. */
 import { CONST } from '../core/constants.ts';
-import { onQueue } from '../core/queue/events.ts';
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type RequestProps } from '../core/requests/builders.ts';
 import { getPMO, type Session } from '../core/session/session.ts';
 import { formatDate, formatDtOnly } from '../core/text/dates.ts';
 import { list } from '../core/text/decode.ts';
-import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { readRawList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
-import { keyOf, submitOtherPhonesDays, timeCard } from './repository.ts';
+import { submitOtherPhonesDays, timeCard } from './repository.ts';
 import { dayOn, decodeTimeCard } from './time-card.ts';
 import { entryParameters, mergeDay } from './merge-day.ts';
 import { monthRange } from './weeks.ts';
@@ -32,17 +30,6 @@ export async function loadTCards(run: Run): Promise<void> {
 /** Reads the time card again, if that is due, while the user looks at it. */
 export function renewTimeCard(): Promise<void> {
   return renewList(timeCard.key, loadTCards);
-}
-
-/**
- * When the user deletes unsent hours, their day still shows them: the time card is read again, in ON-DEMAND
- * mode, too.
- */
-export function refreshAfterDelete(): void {
-  onQueue((event) => {
-    if (event.type !== 'deleted' || !event.about?.startsWith(keyOf(''))) return;
-    void quietly(renewList(timeCard.key, loadTCards, { isAskedFor: true }));
-  });
 }
 
 /**

@@ -3,8 +3,9 @@ import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { registerPages, transition } from '../kit/pages.ts';
 import { registerModule } from '../records/modules.ts';
-import { invalidateAfterSend } from '../sync/engine/fresh.ts';
-import { refreshAfterDelete, loadTCards, renewTimeCard, rebaser } from './loaders.ts';
+import { registerScreen } from '../records/screens.ts';
+import { invalidateAfterSend, renewList } from '../sync/engine/fresh.ts';
+import { loadTCards, renewTimeCard, rebaser } from './loaders.ts';
 import { keyOf, timeCard } from './repository.ts';
 import { timeCardsTile } from './tile.ts';
 
@@ -13,9 +14,13 @@ export function registerTimeCards(): void {
     pageTimeCards: () => import('./calendar/time-cards-page.ts'),
     pageAddOtherTime: () => import('./calendar/add-other-time-page.ts'),
   });
+  registerScreen('timecard', {
+    key: keyOf,
+    // All days are stored together.
+    renew: () => renewList(timeCard.key, loadTCards, { isAskedFor: true }),
+  });
   registerRebaser('timeCardsList', async () => rebaser);
   invalidateAfterSend(keyOf, () => timeCard.key);
-  refreshAfterDelete();
   registerModule({
     tile: timeCardsTile,
     open: () => transition('pageTimeCards'),

@@ -43,7 +43,7 @@ export function registerWorkOrders(): void {
     },
     'workorders',
   );
-  registerScreen('wo', workOrders.key);
+  registerScreen('wo', { key: workOrders.key, renew: updateSingleWO });
   registerRebaser('wo', async () => rebaser);
   registerModule({
     tile: workOrdersTile,
@@ -57,7 +57,6 @@ export function registerWorkOrders(): void {
       sentAs: ['wo', 'woinsp'],
       find: findWorkOrder,
       alsoOpenedBy: mayCreateWorkOrders,
-      renew: updateSingleWO,
       page: (id) => ['pageWOEdit', { id }],
       below: ['pageWorkOrders'],
       missing: STRINGS.CANNOT_REQUEST_WO,

@@ -3,7 +3,7 @@ import { hasCalls, refuseLostCalls } from '../../core/queue/queue.ts';
 import { showUnsent } from '../unsent.ts';
 import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
-import { rollBackMoves } from '../../records/roll-back-moves.ts';
+import { rollBack } from '../../records/roll-back.ts';
 import { repairLostUpdates } from '../../records/repair-lost-updates.ts';
 import { keepOwnLists } from '../../sync/login/own-lists.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
@@ -28,7 +28,7 @@ export const BACKGROUND_TASKS: readonly ((
   refuseLostCalls,
   tellRefusals,
   tellHeldUpClosings,
-  rollBackMoves,
+  rollBack,
   repairLostUpdates,
   keepOwnLists,
   refreshDaily,

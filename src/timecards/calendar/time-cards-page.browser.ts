@@ -1,25 +1,23 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { delTransact, getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
-import { registerRebaser } from '../../core/queue/sending/rebase.ts';
+import { stay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { enter, find, shows, type } from '../../testing/screen.ts';
+import { rollBack } from '../../records/roll-back.ts';
 import { synchronize } from '../../sync/on-demand/mode.ts';
-import { refreshAfterDelete, rebaser } from '../loaders.ts';
+import { registerTimeCards } from '../register.ts';
 import { timeCard } from '../repository.ts';
 import { dayOn } from '../time-card.ts';
 
 registerPages({
   pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
   pageQueueList: async () => ({ markup: '<h1>Queue</h1>' }),
-  pageTimeCards: () => import('./time-cards-page.ts'),
-  pageAddOtherTime: () => import('./add-other-time-page.ts'),
 });
-registerRebaser('timeCardsList', async () => rebaser);
-refreshAfterDelete();
+registerTimeCards();
 registerTabs({ id: 'tabMenu', page: 'pageMenu', label: 'Menu', icon: 'home' });
 
 const timeType = (id: number, name: string, more = {}) => ({ id, name, isActive: true, ...more });
@@ -345,6 +343,7 @@ test.each([
 test('Hours that are given up unsent are gone from their day in ON-DEMAND mode, too', async () => {
   await open({ session: { ...session(), manualSyncEnabled: true } });
   synchronize();
+  await rollBack(stay());
   await shows('dateName', 'Mon Mar 11');
   enter('tv1', '4');
   find('btnSaveTCard')!.click();
