@@ -146,6 +146,7 @@ test('a new order that is refused takes along what was done with it, and nothing
   await change.says({ COMMENT: 'The valve' });
   await page.goBack();
   await change.tap('Send once more');
+  await answer(page, 'If you have entered this anew, it will be there twice', 'Send');
   const created = () => [...organization.workOrders.values()].slice(before);
   await expect.poll(() => created()[0]?.documents.length).toBe(1);
   expect(created()).toMatchObject([{ details: 'Valve leaks' }]);

@@ -157,5 +157,5 @@ test('who has submitted a week hears each time that it is open again', async () 
     await vi.waitFor(async () => expect(await getUnseenRefusals()).toEqual([]));
     expect(said).toHaveLength(times);
   }
-  expect(said[1]).toContain('1 more change goes with it.');
+  expect(said[1]).toMatch(/locked.*the week.*is not submitted/is);
 });

@@ -7,7 +7,7 @@ import {
   onQueue,
   type RefusedCallInfo,
 } from '../core/queue/queue.ts';
-import { closesRecord } from '../core/queue/touched-parts.ts';
+import { closesRecord, touchesKind } from '../core/queue/touched-parts.ts';
 import { getPMO } from '../core/session/session.ts';
 import { stay } from '../core/session/stay.ts';
 import { singleFlight } from '../core/single-flight.ts';
@@ -116,7 +116,7 @@ function mayWait(call: RefusedCallInfo, calls: readonly RefusedCallInfo[]): bool
     (one) => one.reqId === dependsOnReqId || one.dependsOnReqId === dependsOnReqId,
   );
   const isClosing = (one: RefusedCallInfo) =>
-    closesRecord(one.write) || (one.dependsOnReqId && one.write?.dependsOn);
+    closesRecord(one.write) || (one.dependsOnReqId !== undefined && submitsHours(one));
   return (
     !call.isLost && !call.isConflict && !group.some(isClosing) && readReasons.has(sayReason(call))
   );
@@ -140,17 +140,22 @@ function inWords(calls: readonly RefusedCallInfo[]): string {
     const dependents = calls.filter(({ dependsOnReqId }) => dependsOnReqId === call.reqId);
     // A refused new record doesn't exist on the server, so it isn't open there again.
     const closings = call.creates ? [] : dependents.filter((one) => closesRecord(one.write));
-    const others = dependents.length - closings.length;
+    const submissions = dependents.filter(submitsHours);
+    const others = dependents.length - closings.length - submissions.length;
     return [
       sayRefusal(call),
       ...closings.map(
         (closing) => `${sayWhat(closing)} waits for that: ${closing.subject} is open again.`,
       ),
+      ...(submissions.length > 0 ? [STRINGS.WEEK_WAITS] : []),
       ...(others > 0 ? [sayOthers(others)] : []),
     ];
   });
   return [heading, ...lines, '', NEXT_STEP[heading]].join('\n');
 }
+
+const submitsHours = ({ write }: RefusedCallInfo) =>
+  write !== undefined && touchesKind('submission', write);
 
 /** Dependents are sent or deleted together with the change that they depend on. */
 export function sayOthers(count: number): string {

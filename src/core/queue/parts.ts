@@ -28,7 +28,6 @@ type Single =
   | 'services'
   | 'signature'
   | 'stamp'
-  | 'state'
   | 'steps'
   | 'submission'
   | 'task'

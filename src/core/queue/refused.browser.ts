@@ -449,6 +449,10 @@ test.each<[string, TouchedParts, TouchedParts, string]>([
     'partly outdated',
   ],
   ['is an end, too', [CLOSE, 'answer 1'], CLOSE, 'outdated'],
+  ['is a decision from before an end', ['hold', 'critical'], CLOSE, 'outdated'],
+  ['is work from before an end', 'steps', CLOSE, ''],
+  ['is a comment from before an end', addition('comment'), CLOSE, ''],
+  ['is an end from before a decision', CLOSE, 'hold', ''],
 ])(
   'a refused change says what a newer one has told since: one that %s',
   async (_, old, fresh, is) => {
@@ -592,6 +596,31 @@ test.each<[string, TouchedParts, TouchedParts, boolean]>([
   expect(await missed(now, end('end'))).toBe(isMissed);
   await makeCall(now);
   expect(await missed(end('end'))).toBe(isMissed);
+});
+
+test.each([
+  ['as the server has it enters nothing anew', '', false],
+  ['as it was refused enters it anew', 'done', true],
+])('a form that is saved %s', async (_, shown, isAnew) => {
+  toWrite = (comment) => (comment === 'refused' ? NO : YES);
+  const steps = (comment: string, before: string, after: string) =>
+    write(
+      { comment, steps_1: after },
+      {
+        recordKey: 'wo_1',
+        touches: 'steps',
+        base: { steps_1: before },
+        target: { steps_1: after },
+      },
+    );
+  await makeCall(steps('refused', '', 'done'));
+  await tryFor(30);
+  const untouched = steps('untouched', shown, shown);
+  const closing = write({}, { recordKey: 'wo_1', touches: CLOSE, dependsOn: ['steps'] });
+  expect(await getRefusedDependencies([untouched, closing])).toHaveLength(isAnew ? 0 : 1);
+  await makeCall(untouched);
+  expect(await tryFor(0)).toBe(false);
+  expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: isAnew }]);
 });
 
 /** As the last release has kept a change, which said nothing of what it tells. */

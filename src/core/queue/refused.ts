@@ -2,7 +2,7 @@
  * Calls that the server has refused for good, or that this device has lost. They have left the queue, so that
  * others are sent, and stay here until their author sends them again or deletes them.
  */
-import { baseWithout } from './sending/merge.ts';
+import { baseWithout, difference } from './sending/merge.ts';
 import { device } from '../../device/bridge.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
@@ -15,6 +15,7 @@ import {
   withoutOverwritten,
   onlyAdds,
   touchedParts,
+  outdatedParts,
   overwrittenParts,
 } from './touched-parts.ts';
 import { createdPlaceholder, neededPlaceholders, photoOf, type QueuedWrite } from './write.ts';
@@ -154,7 +155,7 @@ export async function refusedPlaceholders(owner: string): Promise<ReadonlySet<st
 
 /**
  * The refused calls that a closing among these writes depends on. Parts that these or other waiting writes
- * overwrite don't count. Nor does anything if the record itself was refused, since the closing will be, too.
+ * enter anew don't count. Nor does anything if the record itself was refused, since the closing will be, too.
  */
 export async function refusedDependencies(
   owner: string,
@@ -168,10 +169,15 @@ export async function refusedDependencies(
   ) {
     return [];
   }
-  const waiting = (await queuedCalls(owner)).flatMap(({ write }) => write ?? []);
+  const newer = [
+    ...(await queuedCalls(owner)),
+    ...writes.map((write) => ({ number: Infinity, write })),
+  ]
+    .flatMap((call) => rebaseOnAccepted(refused, call) ?? [])
+    .filter((write) => !isUntouched(write));
   const isMissed = ({ write, overwritten: parts }: Refused) => {
     if (!write || closesRecord(write)) return false;
-    const remaining = withoutOverwritten(write, [...waiting, ...writes], parts);
+    const remaining = withoutOverwritten(write, newer, parts);
     return writes.some((closing) => dependsOn(closing, remaining));
   };
   return refused.filter(isMissed);
@@ -203,16 +209,25 @@ export async function markRefusedSeen(numbers: readonly number[]): Promise<void>
     for (const number of numbers) seenInMemory.add(number);
 }
 
+type Numbered = Pick<QueuedCall, 'number' | 'write'>;
+
 /**
  * A change that was made on top of a refused one needs the `base` from before both. Otherwise the values that
  * were refused would count as unchanged, and the server would never get them.
  */
 export async function withRefusedBase(
   owner: string,
-  { number, write }: QueuedCall,
+  call: Numbered,
 ): Promise<QueuedWrite | undefined> {
+  return call.write?.base ? rebaseOnAccepted(await allRefused(owner), call) : call.write;
+}
+
+function rebaseOnAccepted(
+  refused: readonly Refused[],
+  { number, write }: Numbered,
+): QueuedWrite | undefined {
   if (!write?.base || onlyAdds(write)) return write;
-  const base = (await allRefused(owner)).reduceRight((merged, older) => {
+  const base = refused.reduceRight((merged, older) => {
     const isPartOfBase =
       older.number < number && !older.isSuperseded && older.write?.base !== undefined;
     return isPartOfBase && overwrittenParts(write, older.write!).length > 0
@@ -222,16 +237,20 @@ export async function withRefusedBase(
   return { ...write, base };
 }
 
-/** Marks older refused calls that this accepted one has overtaken, and the parts that it has overwritten. */
-export async function markSuperseded(
-  owner: string,
-  { number, write, keepsOrder }: QueuedCall,
-): Promise<void> {
-  if (!write) return;
-  for (const older of await allRefused(owner)) {
+/** Whether it was saved as it was: then it enters nothing anew that was refused. */
+const isUntouched = ({ base, target }: QueuedWrite) =>
+  base !== undefined && target !== undefined && difference(target, base).length === 0;
+
+/** Marks older refused calls that this accepted one has overtaken, and the parts that it has outdated. */
+export async function markSuperseded(owner: string, call: QueuedCall): Promise<void> {
+  const { number, keepsOrder } = call;
+  const refused = await allRefused(owner);
+  const write = rebaseOnAccepted(refused, call);
+  if (!write || isUntouched(write)) return;
+  for (const older of refused) {
     if (older.number > number || !older.write) continue;
     if (keepsOrder && older.keepsOrder) await change([older.number], () => ({ isOvertaken: true }));
-    const parts = overwrittenParts(write, older.write);
+    const parts = outdatedParts(write, older.write);
     if (parts.length === 0) continue;
     await change([older.number], (row) => ({
       toldAnew: [...new Set([...(row.toldAnew ?? []), ...parts])],

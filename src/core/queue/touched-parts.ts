@@ -3,8 +3,8 @@
  * changes touch the same part, the newer one overwrites the older. What is only added, such as a comment,
  * overwrites nothing: its part is `addition('comment')`.
  */
-import type { PartKind } from './parts.ts';
-import type { QueuedWrite } from './write.ts';
+import type { Part, PartKind } from './parts.ts';
+import { createdPlaceholder, type QueuedWrite } from './write.ts';
 
 const ADDITION = 'another ';
 export const addition = (kind: PartKind) => `${ADDITION}${kind}` as const;
@@ -26,14 +26,19 @@ export const movesRecord = (write: QueuedWrite | undefined) =>
 
 const isAddition = (part: string) => part.startsWith(ADDITION);
 
-/** Additions that cost money or reach people each time they arrive. */
-const COUNTED: readonly string[] = (['labor', 'material', 'coding', 'message'] as const).map(
-  addition,
-);
+/** Additions that cost money, make work or reach people each time they arrive. */
+const COUNTED: readonly string[] = (
+  ['labor', 'material', 'coding', 'message', 'task'] as const
+).map(addition);
 
-/** Whether it does harm to send it again after its author has entered the same anew. */
+/**
+ * Whether it does harm to send it again after its author has entered the same anew: what is counted would
+ * count twice, and a new record or person would be there twice.
+ */
 export const countsTwice = (write: QueuedWrite | undefined) =>
-  write !== undefined && touchedParts(write).some((part) => COUNTED.includes(part));
+  write !== undefined &&
+  (createdPlaceholder(write) !== undefined ||
+    touchedParts(write).some((part) => COUNTED.includes(part)));
 
 /** `answer` for `answer q_12`, `comment` for `addition('comment')`. */
 const kindOf = (part: string) => part.replace(ADDITION, '').split(' ', 1)[0]!;
@@ -59,6 +64,26 @@ export function overwrittenParts(newer: QueuedWrite, older: QueuedWrite): readon
   if (!isSameRecord(newer, older)) return [];
   const parts = new Set(touchedParts(newer));
   return touchedParts(older).filter((part) => !isAddition(part) && parts.has(part));
+}
+
+/** What is decided about a record while it is open. */
+const DECISIONS: readonly string[] = [
+  'acknowledgement',
+  'arrival',
+  ASSIGNMENT,
+  'hold',
+  'expected end',
+  CLOSE,
+] satisfies readonly Part[];
+
+/** The same for changes that were refused: an accepted closing outdates all decisions that were made before. */
+export function outdatedParts(newer: QueuedWrite, older: QueuedWrite): readonly string[] {
+  const parts = touchedParts(older);
+  const isOutdated =
+    closesRecord(newer) &&
+    isSameRecord(newer, older) &&
+    parts.some((part) => DECISIONS.includes(part));
+  return isOutdated ? parts.filter((part) => !isAddition(part)) : overwrittenParts(newer, older);
 }
 
 /** The change without the parts that newer ones overwrite, or that are `known` to be overwritten. */

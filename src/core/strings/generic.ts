@@ -62,6 +62,7 @@ export const GENERIC = {
   REFUSED: 'The server has refused:',
   REFUSED_STAYS:
     'Nothing is lost: it stays on this phone. You can have it sent once more, or delete it.',
+  WEEK_WAITS: 'The week waits for that: it is not submitted.',
   DECIDED_SINCE: 'Not sent, since others have decided meanwhile:',
   DECIDE_AGAIN: 'It stays on this phone. You can have it sent all the same, or delete it.',
   OVERRULES: 'Sending yours would take that back.',
@@ -74,8 +75,7 @@ export const GENERIC = {
     'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
   GOES_WITH: 'It goes with what the server has refused:',
   WAITS_NO_MORE: 'It waits no more: the server has it, or it was deleted.',
-  NEWER_TAKEN:
-    'You have sent a newer change of this kind since. Sending this one would take it back.',
+  NEWER_TAKEN: 'You have sent a newer change since. Sending this one would take it back.',
   NEWER_TAKEN_OF_SOME: 'Some of this has been changed since. Sending it would take that back.',
   LATER_MESSAGE_SENT:
     'Tenants have got a later message of yours since. They would get this one after it.',

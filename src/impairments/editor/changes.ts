@@ -1,5 +1,5 @@
 /** All changes of an impairment: what is sent to the server, and how the record changes. */
-import { addition } from '../../core/queue/touched-parts.ts';
+import { addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { pendingEntry } from '../../records/history.ts';
 import type * as records from '../../records/save.ts';
@@ -11,7 +11,9 @@ type Write = records.Write<Impairment>;
 
 export const restore: Write = {
   parameters: { fsbmt: 'resolveImpairment', comment: '' },
-  touches: 'state',
+  touches: CLOSE,
+  // Nothing has to arrive first.
+  dependsOn: [],
   change: (impairment, at) => ({
     ...impairment,
     isRestored: true,

@@ -61,7 +61,9 @@ test('all that were refused go out once more with one tap, in their order, but f
     answers('c', 'flag'),
   ];
   const labor = changeReq({ value: 'd' }, { touches: addition('labor') });
-  await makeCall([...all, labor, answers('new', 'answer 2')]);
+  const incident = changeReq({ value: 'e' }, { creates: 'VANTRO1', touches: addition('record') });
+  const person = changeReq({ value: 'f' }, { adds: 'VANTRO2', touches: 'person VANTRO2' });
+  await makeCall([...all, labor, incident, person, answers('new', 'answer 2')]);
   await untilNoneWaits();
 
   registerPages({ pageQueueList: () => import('./queue-list-page.ts') });
@@ -70,5 +72,5 @@ test('all that were refused go out once more with one tap, in their order, but f
   await page.getByRole('button', { name: 'Send 2 once more' }).click();
   await vi.waitFor(() => expect(received).toEqual(['b', 'c']));
   const left = (await getRefusedCalls()).map(({ write }) => write!.parameters['value']);
-  expect(left).toEqual(['a', 'd']);
+  expect(left).toEqual(['a', 'd', 'e', 'f']);
 });
