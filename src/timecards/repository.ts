@@ -88,7 +88,7 @@ export async function submissionOf(day: TimeCardDay, base: TimeCardDay | undefin
   const card = withDays((await timeCard.read()) ?? [], [day]);
   const days = week.days.flatMap((one) => (one ? formatDateQor(one) : []));
   const reported = days.flatMap((date) => dayOn(card, date) ?? []);
-  const { calls, ops } = submit(reported, [days[0]!, days.at(-1)!]);
+  const { calls, ops } = submit(reported, days);
   return { calls: [report(day, entriesOf(base)), ...calls], ops };
 }
 
@@ -119,18 +119,20 @@ export async function submitOtherPhonesDays(
       !refusedNow.includes(keyOf(date)) &&
       !list.some((one) => one.is_submitted),
   );
-  const { calls, ops } = submit(others, week, at);
+  const { calls, ops } = submit(others, [first, ...others.map(({ date }) => date), last], at);
   if (calls.length > 0) await tryStore(makeCall(calls, ops));
 }
 
-/** Days without entries are left out. */
+/** Days without entries are left out. `week` are its dates, from the first to the last. */
 function submit(days: readonly TimeCardDay[], week: readonly string[], at = Date.now()) {
   const reported = days.filter(({ list }) => list.length > 0).map(submitted);
+  const ends = [week[0]!, week.at(-1)!];
   return {
     calls: reported.map((day) => ({
-      ...report(day, { ...entriesOf(day), week }, 1, at),
-      // Pending hours go first: after a submission, the server accepts none for any day of the week.
-      dependsOn: ['hours' satisfies PartKind, ...days.map(({ date }) => keyOf(date))],
+      ...report(day, { ...entriesOf(day), week: ends }, 1, at),
+      // Hours of any day go first: after a submission, the server accepts none for the whole week. A day whose
+      // hours were refused may not be among the reported ones.
+      dependsOn: ['hours' satisfies PartKind, ...week.map(keyOf)],
     })),
     ops: [change(reported)],
   };

@@ -6,6 +6,7 @@ import { useSmallDisk } from '../../testing/disk.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { registerTabs } from '../../kit/tabs.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { untilNoneWaits } from '../../testing/refusals.ts';
 import { enter, find, shows, type } from '../../testing/screen.ts';
 import { rollBack } from '../../records/roll-back.ts';
 import { synchronize } from '../../sync/on-demand/mode.ts';
@@ -338,6 +339,41 @@ test.each([
   await vi.waitFor(() => expect(said.length).toBeGreaterThan(before));
   if (isSubmitted === '1') await vi.waitFor(async () => expect(await getCalls()).toHaveLength(3));
   else await vi.waitFor(() => expect(said.at(-1)).toContain('Hours for 03/11/2024: It is locked.'));
+});
+
+test('No week is submitted without refused hours unasked, from whichever day, until they are entered anew', async () => {
+  let isAccepting = false;
+  const server = ({ submitted }: Asked) => ({
+    success: !submitted || isAccepting,
+    message: ['It is locked.'],
+    listTimeCards: [MONDAY],
+  });
+  const { said } = await open({ press: () => 2, server });
+  await rollBack(stay());
+  await shows('dateName', 'Mon Mar 11');
+  days()[1]!.click();
+  await shows('dateName', 'Tue Mar 12');
+  enter('tv1', '7');
+  find('btnSaveTCard')!.click();
+  await shows('calendarTCrd', 'Waiting to be sent');
+  await untilNoneWaits();
+  isAccepting = true;
+  await vi.waitFor(() => expect(find('tv1')!.querySelector('input')!.value).toBe(''));
+
+  for (const day of [1, 0]) {
+    days()[day]!.click();
+    find('btnSubmitTCard')!.click();
+    await vi.waitFor(() => expect(currentPage()).toBe('pageQueueList'));
+    expect(said.at(-1)).toContain('Hours for 03/12/2024: It is locked.');
+    await transition('pageTimeCards');
+    await shows('dateName');
+  }
+  expect(await getCalls()).toEqual([]);
+  days()[1]!.click();
+  await shows('dateName', 'Tue Mar 12');
+  enter('tv1', '7');
+  find('btnSubmitTCard')!.click();
+  await shows('cardStatus', 'Submitted');
 });
 
 test('Hours that are given up unsent are gone from their day in ON-DEMAND mode, too', async () => {
