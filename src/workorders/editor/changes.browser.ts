@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
-import { getCalls, hasCalls } from '../../core/queue/queue.ts';
+import { getCalls, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { newCoding } from '../../records/costs/job-cost.ts';
+import { decodeTemplate } from '../../forms/templates.ts';
+import { SILENTLY } from '../../records/reassign/assignment.ts';
 import { save, type Write } from '../../records/save.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { untilNoneWaits } from '../../testing/refusals.ts';
 import { workOrders } from '../repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../work-order.ts';
 import {
@@ -13,6 +16,8 @@ import {
   answerQuestions,
   arrive,
   putOnHold,
+  putQuestions,
+  reassign,
   removeCoding,
   resolveHold,
   saveCosts,
@@ -94,6 +99,32 @@ test.each<[string, Write<WorkOrder>, object]>([
   await save(workOrders, { ...order, details: 'Wet' }, change);
   expect(await hasCalls()).toBe(false);
   expect(asked).toMatchObject(told);
+});
+
+test.each<[string, string, () => readonly Write<WorkOrder>[]]>([
+  [
+    'nobody acknowledges an order that was not assigned to them',
+    'submitReassignTask',
+    () => {
+      const assignee = { id: getPMO().lprty, name: 'Ann' };
+      const toMe = { assignee, channels: SILENTLY, comment: '', isInternal: false };
+      return reassign(toMe, { ...getPMO(), mustAcknowledge: true });
+    },
+  ],
+  [
+    'no order gets the questions of a type that it was not given',
+    'submitSaveDetails',
+    () => [
+      saveDetails('Wet', { id: '9', name: 'Leak' }),
+      putQuestions(decodeTemplate({ templateId: 3 }), '9', {}),
+    ],
+  ],
+])('If the server refuses the first of two changes, %s', async (_, refused, writes) => {
+  await startClient({ server: ({ fsbmt }) => ({ success: fsbmt !== refused }) });
+  await save(workOrders, order, writes());
+  await untilNoneWaits();
+  const [first, second] = await getRefusedCalls();
+  expect(second).toMatchObject({ dependsOnReqId: first!.reqId });
 });
 
 test('an answer corrected before the order had a number is told once, by the name it had then', async () => {

@@ -122,7 +122,7 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
     pending: STRINGS.TASK_REASSIGNED_TO + assignee.name + STRINGS.PENDING,
   };
   return isMine && session.mustAcknowledge
-    ? [assign, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
+    ? [assign, { ...acknowledge(session), dependsOn: [ASSIGNMENT], pending: STRINGS.ACK_PENDING }]
     : [assign];
 }
 
@@ -262,6 +262,7 @@ export const putQuestions = (template: Template, typeId: string, answers: Answer
   return {
     parameters: { ...parameters, fsbmt: 'submitUpdateForm' },
     touches: 'questions',
+    dependsOn: ['type'],
     formValues: sayAnswers(questionsOf(template.questions), answers),
     change: (order) => ({ ...order, questions }),
   };
