@@ -111,10 +111,10 @@ test('a work order whose signature is refused is not closed without it', async (
   );
   expect(order.status).toBe('Open');
 
+  // Signed anew, it lacks nothing.
   allow();
   await screens.row(order).click();
   await close();
-  await answer(page, refusal, 'Go On');
   await expect.poll(() => order.status).toBe('Closed');
   expect(order.documents.filter(({ kind }) => kind === 'signature')).toHaveLength(1);
 });

@@ -53,6 +53,7 @@ test('a refused person can be read, and entered again; a refused removal is seen
   await expect(change.body).toContainText('It is locked.');
   allow();
   await change.tap('Send once more');
+  await answer(page, 'If you have entered this anew, it will be there twice', 'Send');
   await expect(change.body).toContainText('It waits no more');
   await page.goBack();
   await expect(screens.involved('Persons')).toHaveText([...before, 'Ann Lee']);
@@ -110,16 +111,16 @@ test('hours and material that were entered anew are booked once, whatever is tap
     organization.fail(fsbmt, LOCKED),
   );
   const screens = new WorkOrderScreens(page);
-  const work = async () => {
-    await screens.row(order).click();
-    await screens.addLabor('2');
-    await screens.addMaterial('Supply Line 20 in', '3');
-    await screens.openClosing();
+  const close = async () => {
     await page.getByLabel('WORK SUMMARY').fill('New trap under the sink');
     await screens.tap('Close Task');
   };
   await screens.openList('My Work Orders');
-  await work();
+  await screens.row(order).click();
+  await screens.addLabor('2');
+  await screens.addMaterial('Supply Line 20 in', '3');
+  await screens.openClosing();
+  await close();
   await untilDialog(page);
   await answer(page, `work order ${order.id} is open again`, 'Later');
   await untilDialog(page);
@@ -127,10 +128,15 @@ test('hours and material that were entered anew are booked once, whatever is tap
   expect(accepted(organization, order)).toEqual([]);
 
   for (const goOn of allow) goOn();
-  await work();
-  await answer(page, /Labor .*\nMaterial /, 'Go On');
+  await screens.row(order).click();
+  await screens.addMaterial('Supply Line 20 in', '3');
+  await screens.openClosing();
+  // It asks for them, since none are booked: then they are no longer missed.
+  await page.getByLabel('HOURS').fill('2');
+  await close();
+  await answer(page, /has refused:\nMaterial .*\n\nYou can enter it anew/, 'Go On');
   await expect.poll(() => order.status).toBe('Closed');
-  const booked = ['submitAddLabor', 'submitAddMaterial', 'closeTask'];
+  const booked = ['submitAddMaterial', 'submitAddLabor', 'closeTask'];
   expect(accepted(organization, order)).toEqual(booked);
 
   await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();

@@ -1,27 +1,45 @@
 /** Asks before closing a record whose required changes were refused. */
 import { getRefusedDependencies } from '../../core/queue/queue.ts';
+import { touchesKind } from '../../core/queue/touched-parts.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
 import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
 import { callsOf, type Editable, type EditableKind, type Write } from '../save.ts';
+import type { WorkSummary } from './work-summary.ts';
 
 const [GO_ON, SHOW] = [1, 2];
 
-/** True if nothing was refused that the closing among these writes depends on, or the user closes anyway. */
+/** Whether the user has replaced this refused change. `all` are the refused ones that the closing requires. */
+export type IsReplaced = (refused: QueuedWrite, all: readonly QueuedWrite[]) => boolean;
+
+/**
+ * True if nothing was refused that the closing among these writes depends on, or the user closes anyway.
+ * `isReplaced` is for additions, which overwrite nothing: of these it isn't known otherwise.
+ */
 export const confirmWithoutRefused = <T extends Editable>(
   kind: EditableKind<T>,
   record: T,
   writes: readonly Write<T>[],
-): Promise<boolean> => confirmCallsWithoutRefused(callsOf(kind, record, writes));
+  isReplaced?: IsReplaced,
+): Promise<boolean> => confirmCallsWithoutRefused(callsOf(kind, record, writes), isReplaced);
+
+/** Hours are asked for with the summary only if none are booked: then they stand for refused labor. */
+export const isLaborReplaced = ({ labor }: Pick<WorkSummary, 'labor'>, refused: QueuedWrite) =>
+  labor !== undefined && touchesKind('labor', refused);
 
 /** The same for calls that weren't made from a record's writes, such as those of a time card. */
-export async function confirmCallsWithoutRefused(calls: readonly QueuedWrite[]): Promise<boolean> {
+export async function confirmCallsWithoutRefused(
+  calls: readonly QueuedWrite[],
+  isReplaced: IsReplaced = () => false,
+): Promise<boolean> {
   const refused = await getRefusedDependencies(calls);
-  if (refused.length === 0) return true;
+  const all = refused.flatMap(({ write }) => write ?? []);
+  const missed = refused.filter(({ write }) => !write || !isReplaced(write, all));
+  if (missed.length === 0) return true;
   // Ten refused photos would give the same line ten times.
-  const lines = new Set(refused.map(sayRefusal));
+  const lines = new Set(missed.map(sayRefusal));
   const words = [STRINGS.REFUSED, ...lines, '', STRINGS.MISSED_BY_END];
   const choice = await confirm(words.join('\n'), STRINGS.GO_ON_SHOW_BUTTONS);
   if (choice === SHOW) await transition('pageQueueList');

@@ -15,7 +15,11 @@ import { hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
-import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
+import {
+  confirmWithoutRefused,
+  isLaborReplaced,
+  type IsReplaced,
+} from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { confirmInputLoss } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
@@ -104,7 +108,8 @@ export function summaryPageOf({
         ...(summary.hours ? [addHours(summary.hours, latest.status)] : []),
         closeWork(building, summary),
       ];
-      if (!(await confirmWithoutRefused(pmTasks, latest, writes))) return false;
+      const isReplaced: IsReplaced = (refused) => isLaborReplaced(summary, refused);
+      if (!(await confirmWithoutRefused(pmTasks, latest, writes, isReplaced))) return false;
       await save(pmTasks, latest, writes, [
         removal,
         ...removalOf(others),

@@ -19,7 +19,11 @@ import { addHoursAsLabor, hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
-import { confirmWithoutRefused } from '../../../records/summary/refused-dependencies.ts';
+import {
+  confirmWithoutRefused,
+  isLaborReplaced,
+  type IsReplaced,
+} from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
 import { confirmInputLoss } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
@@ -36,6 +40,7 @@ import {
   faultsIn,
   isClosedAlready,
   isCompletion,
+  isSignatureReplaced,
   lacksLabor,
   type Case,
   type Closing,
@@ -120,7 +125,9 @@ export function summaryPageOf(
           ? []
           : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
       ];
-      if (!(await confirmWithoutRefused(workOrders, latest, writes))) return false;
+      const isReplaced: IsReplaced = (refused, all) =>
+        isLaborReplaced(summary, refused) || isSignatureReplaced(latest, refused, all);
+      if (!(await confirmWithoutRefused(workOrders, latest, writes, isReplaced))) return false;
       const others = [drafts.hours, drafts.form, drafts.questions];
       await save(workOrders, latest, writes, [
         removal,

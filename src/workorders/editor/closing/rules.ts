@@ -3,9 +3,11 @@
  * building and its type of issue. Pending labor and signatures count.
  */
 import type { Building } from '../../../buildings/building.ts';
+import { touchesKind } from '../../../core/queue/touched-parts.ts';
+import type { QueuedWrite } from '../../../core/queue/write.ts';
 import type { Session } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { flag } from '../../../core/text/decode.ts';
+import { flag, text as textOf, type Fields } from '../../../core/text/decode.ts';
 import { hasLabor } from '../../../records/labor/labor.ts';
 import { summaryFault } from '../../../records/summary/summary-rules.ts';
 import { isOpen, type WorkOrder } from '../../work-order.ts';
@@ -46,4 +48,19 @@ export function faultsIn(
   const signature = needsSignature ? STRINGS.SIGNATURE_REQUIRED : undefined;
   const all = closing === 'closeTask' ? [summary, labor, signature] : [labor, summary, signature];
   return all.filter((fault) => fault !== undefined);
+}
+
+/**
+ * Whether this refused change is a signature, and the order has another one. `all` are the refused changes:
+ * their signatures stay on the order until it is read again.
+ */
+export function isSignatureReplaced(
+  { documents }: WorkOrder,
+  refused: QueuedWrite,
+  all: readonly QueuedWrite[],
+): boolean {
+  const names = all.map(({ parameters }) => parameters['b64name']);
+  const isOther = (file: Fields) =>
+    flag(file['isSignature']) && !names.includes(textOf(file['filename']));
+  return touchesKind('signature', refused) && documents.some(isOther);
 }
