@@ -19,7 +19,8 @@ export function registerImpairments(): void {
   registerScreen('imp', {
     key: impairments.key,
     // The server doesn't send single ones.
-    renew: () => renewList(impairmentsList.key, loadImpairments, { isAskedFor: true }),
+    renew: () =>
+      renewList(impairmentsList.key, loadImpairments, { always: true, isAskedFor: true }),
   });
   registerRebaser('impairment', async () => rebaser);
   invalidateAfterSend(impairments.key, () => impairmentsList.key);

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import {
   delTransact,
   getCalls,
@@ -278,5 +278,22 @@ test('a refused change is rolled back as soon as no older closing waits for its 
   takesPhotos = true;
   for (const isOnline of [false, true]) setOnline(isOnline);
   expect(await hasCalls(true)).toBe(false);
+  await vi.waitFor(async () => expect(await isHeld()).toBe(false));
+});
+
+test('a refused change is rolled back while other calls are still being tried', async () => {
+  const data = [{ ...ORDER, status: 'Open' }];
+  await startClient({ server: ({ fsbmt }) => (fsbmt ? { success: false } : { data }) });
+  await rollBack(stay());
+  await commit([storedAs(workOrders.key('17'), data[0]!)]);
+  const isHeld = async () => (await workOrders.read('17'))!.isHeld;
+  const hold = putOnHold({ comment: 'Part', isInternal: false }, false);
+  await save(workOrders, (await workOrders.read('17'))!, hold);
+  await makeCall(changeReq({}, { recordKey: workOrders.key('18') }));
+  await hasCalls();
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+  onTestFinished(() => later.mockRestore());
+  expect(await hasCalls()).toBe(true);
+  expect(await getRefusedCalls()).toHaveLength(1);
   await vi.waitFor(async () => expect(await isHeld()).toBe(false));
 });

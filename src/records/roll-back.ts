@@ -6,9 +6,9 @@
  */
 import { getRefusedCalls, hasCallsInstant, isRefusedRecord, onQueue } from '../core/queue/queue.ts';
 import { movesRecord } from '../core/queue/touched-parts.ts';
-import { onOnline } from '../core/requests/online.ts';
+import { singleFlight } from '../core/single-flight.ts';
 import { quietly } from '../sync/engine/failure.ts';
-import { renewList } from '../sync/engine/fresh.ts';
+import { keepFresh, renewList } from '../sync/engine/fresh.ts';
 import { loadMyTasks, myTasks } from './my-tasks.ts';
 import { allScreens } from './screens.ts';
 
@@ -25,36 +25,38 @@ export async function rollBack(signal: AbortSignal): Promise<void> {
     if (isMoved) due.set(myTasks.key, Symbol());
   }
 
+  async function readDue(): Promise<void> {
+    for (const [key, mark] of due) await quietly(readAnew(key, mark));
+  }
+
+  async function readAnew(key: string, mark: symbol): Promise<void> {
+    // The reply replaces no value that was changed after a call that still waits: it is read again after that.
+    const isTooEarly = await hasCallsInstant(true);
+    await (key === myTasks.key
+      ? renewList(key, loadMyTasks, { always: true, isAskedFor: true })
+      : renewRecord(key, signal));
+    if (!isTooEarly && due.get(key) === mark) due.delete(key);
+  }
+
+  /** The next calls may be tried for minutes, and the network may be gone by then. */
+  const readBeforeOthers = singleFlight(async () => {
+    if (await hasCallsInstant()) await readDue();
+  });
+
   onQueue((event) => {
     if ('about' in event && event.about) {
       const isForgotten = event.type === 'deleted' && event.creates;
       const isRefused = event.type !== 'sent' && !isForgotten;
       if (isRefused || rolledBack.has(event.about)) add(event.about, event.moves);
     }
-    if (event.type === 'drained') void readDue();
+    if (event.type === 'refused') void readBeforeOthers();
   }, signal);
-  onOnline((online) => {
-    if (online) void readDue();
-  }, signal);
-
-  async function readDue(): Promise<void> {
-    for (const [key, mark] of due) await quietly(readAnew(key, mark));
-  }
-
-  async function readAnew(key: string, mark: symbol): Promise<void> {
-    // A reply replaces nothing that was changed after a call that waits, such as one with a late photo.
-    const isTooEarly = await hasCallsInstant(true);
-    await (key === myTasks.key
-      ? renewList(key, loadMyTasks, { isAskedFor: true })
-      : renewRecord(key, signal));
-    if (!isTooEarly && due.get(key) === mark) due.delete(key);
-  }
 
   // The client may have been closed before it could read them.
   for (const { write, isSuperseded } of await getRefusedCalls()) {
     if (write?.recordKey && !isSuperseded) add(write.recordKey, movesRecord(write));
   }
-  await readDue();
+  await keepFresh(readDue, signal, () => true);
 }
 
 async function renewRecord(key: string, signal: AbortSignal): Promise<void> {
@@ -62,6 +64,7 @@ async function renewRecord(key: string, signal: AbortSignal): Promise<void> {
   if (await isRefusedRecord(key)) return;
   for (const [, screen] of allScreens()) {
     const beginning = await screen.key('');
-    if (key.startsWith(beginning)) await screen.renew(key.slice(beginning.length), signal, true);
+    if (!key.startsWith(beginning)) continue;
+    await screen.renew(key.slice(beginning.length), signal, { always: true });
   }
 }

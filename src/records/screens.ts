@@ -3,8 +3,12 @@
 export interface Screen {
   /** Where a record is stored. */
   readonly key: (id: string) => string | Promise<string>;
-  /** Reads a record from the server and stores it; in ON-DEMAND mode, too, if `isAskedFor`. */
-  readonly renew: (id: string, signal: AbortSignal, isAskedFor: boolean) => Promise<unknown>;
+  /** Reads a record from the server and stores it, in ON-DEMAND mode, too, and while changes are unsent. */
+  readonly renew: (
+    id: string,
+    signal: AbortSignal,
+    when: { readonly always: true },
+  ) => Promise<unknown>;
 }
 
 const screens = new Map<string, Screen>();

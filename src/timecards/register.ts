@@ -17,7 +17,7 @@ export function registerTimeCards(): void {
   registerScreen('timecard', {
     key: keyOf,
     // All days are stored together.
-    renew: () => renewList(timeCard.key, loadTCards, { isAskedFor: true }),
+    renew: () => renewList(timeCard.key, loadTCards, { always: true, isAskedFor: true }),
   });
   registerRebaser('timeCardsList', async () => rebaser);
   invalidateAfterSend(keyOf, () => timeCard.key);

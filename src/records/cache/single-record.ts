@@ -8,7 +8,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { list, record, type Fields } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
-import { renewRecord } from '../../sync/engine/fresh.ts';
+import { renewRecord, type RenewOptions } from '../../sync/engine/fresh.ts';
 import { delayListsFor } from '../../sync/engine/load-list.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import {
@@ -71,14 +71,11 @@ export function renewerOf<T extends Editable, R extends Identified>(
     return !other || (await readOne(run, other, timeout))[0] !== undefined;
   }
 
-  /**
-   * Reads the record on screen again; in ON-DEMAND mode only if `isAskedFor`. Undefined if the server has
-   * none.
-   */
+  /** Reads the record on screen again; `when` as for lists. Undefined if the server has none. */
   return async function renew(
     id: string,
     signal?: AbortSignal,
-    isAskedFor = false,
+    when: Pick<RenewOptions, 'always' | 'isAskedFor'> = {},
   ): Promise<T | undefined> {
     const stored = await cache.read(id);
     // The server has refused to create it: only this device has it.
@@ -100,7 +97,7 @@ export function renewerOf<T extends Editable, R extends Identified>(
         await run.store(unlessOvertaken(cache.key(presentId), run.asked, ...groups));
         return cache.read(presentId);
       },
-      { isStored: stored !== undefined, isAskedFor, ...(signal && { signal }) },
+      { isStored: stored !== undefined, ...when, ...(signal && { signal }) },
     );
   };
 }
@@ -121,7 +118,7 @@ export function singleRecords<T extends Editable, R extends Identified>(
     if (!(await cache.read(id))) return (await read(id, signal)) !== undefined;
     // In AUTO mode its screen renews it; in both modes the screen shows the new copy.
     if (getPMO().syncMode === 'ON-DEMAND') {
-      void quietly(read(id, stay(), true));
+      void quietly(read(id, stay(), { isAskedFor: true }));
     }
     return true;
   }

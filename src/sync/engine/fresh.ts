@@ -131,20 +131,19 @@ async function readList(key: string, read: (run: Run) => Promise<unknown>): Prom
   }
 }
 
-interface RecordOptions {
+interface RecordOptions extends Pick<RenewOptions, 'always' | 'isAskedFor'> {
   /** A record that isn't on the device yet is always read. */
   readonly isStored: boolean;
-  /** The user has asked for it: it is read in ON-DEMAND mode, too. */
-  readonly isAskedFor?: boolean;
   readonly signal?: AbortSignal;
 }
 
 /** Reads one record from the server. */
 export async function renewRecord<T>(
   read: (run: Run) => Promise<T>,
-  { isStored, isAskedFor = false, signal }: RecordOptions,
+  { isStored, always, isAskedFor, signal }: RecordOptions,
 ): Promise<T> {
-  if (isStored && ((isClosed() && !isAskedFor) || (await isReadTooEarly()))) {
+  const mayWait = isStored && !always;
+  if (mayWait && ((isClosed() && !isAskedFor) || (await isReadTooEarly()))) {
     throw new RequestFailure('pending');
   }
   return startRun('record', read, signal ? { signal } : {});
