@@ -34,7 +34,7 @@ export async function rollBack(signal: AbortSignal): Promise<void> {
     const isTooEarly = await hasCallsInstant(true);
     await (key === myTasks.key
       ? renewList(key, loadMyTasks, { always: true, isAskedFor: true })
-      : renewRecord(key, signal));
+      : renewByKey(key, signal));
     if (!isTooEarly && due.get(key) === mark) due.delete(key);
   }
 
@@ -59,7 +59,7 @@ export async function rollBack(signal: AbortSignal): Promise<void> {
   await keepFresh(readDue, signal, () => true);
 }
 
-async function renewRecord(key: string, signal: AbortSignal): Promise<void> {
+async function renewByKey(key: string, signal: AbortSignal): Promise<void> {
   // The server has refused to create it: only this device has it.
   if (await isRefusedRecord(key)) return;
   for (const [, screen] of allScreens()) {

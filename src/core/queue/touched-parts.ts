@@ -72,11 +72,13 @@ const DECISIONS: readonly string[] = [
   'arrival',
   ASSIGNMENT,
   'hold',
+  'flag',
+  'critical',
   'expected end',
   CLOSE,
 ] satisfies readonly Part[];
 
-/** The same for changes that were refused: an accepted closing outdates all decisions that were made before. */
+/** The same for a refused change: an accepted closing also outdates all decisions from before. */
 export function outdatedParts(newer: QueuedWrite, older: QueuedWrite): readonly string[] {
   const parts = touchedParts(older);
   const isOutdated =

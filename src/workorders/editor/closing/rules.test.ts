@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { decodeBuilding } from '../../../buildings/building.ts';
+import { addition } from '../../../core/queue/touched-parts.ts';
+import { getPropsReq } from '../../../core/queue/write.ts';
 import { decodeSession } from '../../../core/session/session-decode.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { decodeWorkOrder } from '../../work-order.ts';
-import { faultsIn, type Closing } from './rules.ts';
+import { faultsIn, isSignatureReplaced, type Closing } from './rules.ts';
 
 const { SUMMARY_REQUIRED, COMMENT_REQUIRED, LABOR_BEFORE_CLOSING, SIGNATURE_REQUIRED } = STRINGS;
 
@@ -65,4 +67,19 @@ test('What is there, or was never asked for, is no fault; what waits to be sent 
   expect(faults('closeTask', '', { ...labor, ...signature }, { isCommentRequired: false })).toEqual(
     [],
   );
+});
+
+test('A refused signature is replaced by another one, not by itself or another refused one', () => {
+  const signed = (b64name: string) =>
+    getPropsReq(
+      { fsbmt: 'AddDocument', b64name },
+      { module_name: 'workorders', touches: addition('signature') },
+    );
+  const refused = [signed('1.png'), signed('2.png')] as const;
+  const isReplaced = (...names: readonly string[]) => {
+    const documents = names.map((filename) => ({ isSignature: true, filename }));
+    return isSignatureReplaced(decodeWorkOrder({ documents }), refused[0], refused);
+  };
+  expect(isReplaced('1.png', '2.png')).toBe(false);
+  expect(isReplaced('1.png', '3.png')).toBe(true);
 });
