@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { getReadReq } from '../../core/requests/builders.ts';
+import { commit } from '../../core/store/store.ts';
 import { loadList, type ListSource } from '../../sync/engine/load-list.ts';
 import { startRun, type Run } from '../../sync/engine/run.ts';
 import { startClient } from '../../testing/client.ts';
@@ -26,8 +27,8 @@ const ones = createRecordCache({
   subTT: 'UpdateWO',
   bucket: () => 'global',
 });
-const readOne = (run: Run, id: string) =>
-  readRecord(run, id, { parameters: { subTT: 'One' }, decode, subject: 'One' });
+const readOne = (run: Run, id: string, timeout = 1000) =>
+  readRecord(run, id, { parameters: { subTT: 'One' }, decode, subject: 'One', timeout });
 const renew = renewerOf(ones, readOne);
 
 const WITH_RECORDS = {
@@ -72,3 +73,16 @@ test.each([
     expect(await ones.read('17')).toMatchObject({ fcode: 'later' });
   },
 );
+
+test('an answer gets half a minute, unless the server’s own copy is stored', async () => {
+  const data = [{ serviceRequestId: '17', externalMapping: '', fcode: '1', buildingId: '' }];
+  await startClient({ server: () => ({ data }) });
+  const timeout = vi.spyOn(AbortSignal, 'timeout');
+  onTestFinished(() => timeout.mockRestore());
+  await renew('17');
+  await renew('17');
+  const stored = (await ones.read('17'))!;
+  await commit(await ones.change(stored, (one) => ({ ...one, buildingId: '5' })));
+  await renew('17');
+  expect(timeout.mock.calls.flat()).toEqual([30_000, 5000, 30_000]);
+});

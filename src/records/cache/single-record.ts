@@ -6,6 +6,7 @@ import { getReadReq, type Parameters } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
+import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { list, record, type Fields } from '../../core/text/decode.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord, type RenewOptions } from '../../sync/engine/fresh.ts';
@@ -82,10 +83,13 @@ export function renewerOf<T extends Editable, R extends Identified>(
     if (stored && (await isRefusedRecord(cache.key(stored.serviceRequestId)))) {
       throw new RequestFailure('pending');
     }
+    // Removed when the record was changed here.
+    const [code] = stored ? await getChangeCodes([cache.key(stored.serviceRequestId)]) : [];
     return renewRecord(
       async (run) => {
-        // Without a stored copy the user waits for the answer, and it gets more time.
-        const timeout = stored ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
+        // The answer gets more time if the user waits for it: for the record itself, or for their changes,
+        // which are pending on screen until then.
+        const timeout = code ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
         const [fresh, reply] = await readOne(run, id, timeout);
         // If other records are missing, too, the server is faulty, and this one isn't gone.
         if (stored && !fresh && !(await hasAnother(run, id, timeout))) {
