@@ -57,6 +57,11 @@ export async function keepCurrent(script: string): Promise<void> {
   const ours = controller ?? worker.active;
   worker.active?.postMessage({ startedFrom: script });
 
+  document.addEventListener('freeze', () => {
+    if (isUnderWay()) return;
+    // A frozen page can't answer the worker. It leaves a lock, held until the page wakes up and gets it.
+    void navigator.locks.request(`idle at ${worker.scope}`, { mode: 'shared' }, () => {});
+  });
   document.addEventListener('visibilitychange', () => {
     // Without a network it fails, and the next time tries again.
     if (!document.hidden) worker.update().catch(() => {});

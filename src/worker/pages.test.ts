@@ -1,14 +1,27 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
 vi.stubGlobal('self', { registration: { scope: 'https://app.example/' } });
-const { isIdle } = await import('./pages.ts');
+const { areIdle } = await import('./pages.ts');
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
-test('a page that is frozen may hold what its user typed', async () => {
-  vi.useFakeTimers();
-  const frozen = { postMessage() {} } as unknown as WindowClient;
-  const answer = isIdle(frozen);
-  await vi.runAllTimersAsync();
-  expect(await answer).toBe(false);
+const frozen = { postMessage() {} } as unknown as WindowClient;
+const awake = (isIdle: boolean) =>
+  ({
+    postMessage: (_: unknown, [port]: [MessagePort]) => port.postMessage(isIdle),
+  }) as unknown as WindowClient;
+
+test.each([
+  ['may hold what its user typed', [frozen], 0, false],
+  ['that was idle before is in nobody’s way', [frozen, awake(true)], 1, true],
+  ['doesn’t speak for others', [frozen, awake(false)], 1, false],
+])('a page that is frozen %s', async (_, pages, idleOnes, isIdle) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  const held = Array.from({ length: idleOnes }, () => ({ name: 'idle at https://app.example/' }));
+  vi.stubGlobal('navigator', { locks: { query: async () => ({ held }) } });
+  expect(await areIdle(pages)).toBe(isIdle);
 });

@@ -4,6 +4,8 @@ declare const self: ServiceWorkerGlobalScope;
 const PAGE = new URL('./', self.registration.scope).href;
 /** Pages of earlier versions take every message for a notification. With these fields they ignore it. */
 const NO_NOTIFICATION = { wasTapped: true, isClickable: false };
+/** Held by each page that was idle when the browser froze it. `updates.ts` knows the name, too. */
+const FROZEN_IDLE = `idle at ${self.registration.scope}`;
 /** How long a page has to answer, in milliseconds. */
 const PATIENCE = 1000;
 
@@ -24,8 +26,16 @@ export async function report(trouble: string): Promise<void> {
   page?.postMessage({ ...NO_NOTIFICATION, trouble });
 }
 
-/** Whether a page can be loaded again without losing anything. A frozen page doesn't answer: false. */
-export function isIdle(page: WindowClient): Promise<boolean> {
+/** Whether all these pages can be loaded again without losing anything. */
+export async function areIdle(pages: readonly WindowClient[]): Promise<boolean> {
+  const answers = await Promise.all(pages.map(isIdle));
+  const { held = [] } = await navigator.locks.query();
+  const frozen = held.filter(({ name }) => name === FROZEN_IDLE);
+  return answers.filter((answer) => !answer).length <= frozen.length;
+}
+
+/** A page that the browser has frozen doesn't answer: false. */
+function isIdle(page: WindowClient): Promise<boolean> {
   const { port1, port2 } = new MessageChannel();
   return new Promise((resolve) => {
     port1.onmessage = ({ data }) => resolve(data === true);

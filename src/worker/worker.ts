@@ -4,7 +4,7 @@
  * page then loads the new version when its user is idle, and gets the old files until then.
  */
 import './notifications.ts';
-import { addressOf, isIdle, openPages, report } from './pages.ts';
+import { addressOf, areIdle, openPages, report } from './pages.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 /** Messages from a page: the new version may take over, or the page has started from this script. */
@@ -173,8 +173,7 @@ async function isOurEarlier(name: string): Promise<boolean> {
  */
 async function takeOver(asking: Client): Promise<void> {
   const others = (await openPages()).filter(({ id }) => id !== asking.id);
-  const answers = await Promise.all(others.map(isIdle));
-  if (answers.every(Boolean)) await self.skipWaiting();
+  if (await areIdle(others)) await self.skipWaiting();
 }
 
 /** The settings as they are now, or the last copy when the network is gone or slow. */
