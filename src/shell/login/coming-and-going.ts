@@ -31,6 +31,7 @@ import { openNetwork, synchronize } from '../../sync/on-demand/mode.ts';
 import { pause } from '../../timer/clocks.ts';
 import { isClockRunning, keepTime } from '../../timer/keep-time.ts';
 import { greet } from '../notices/greet.ts';
+import { endSubscription } from '../notifications/subscription.ts';
 import { sayKept } from '../unsent.ts';
 import { stopRemoteScripts } from '../remote-script.ts';
 import { resetSwitches } from '../settings/settings.ts';
@@ -56,6 +57,8 @@ hear<string>(windows, (owner) => {
 
 /** Lets a user in after the server has accepted their log-in. */
 export async function admit(credentials: Credentials): Promise<void> {
+  // Somebody else may still be in through another window.
+  endSubscription();
   await switchHome(getPMO().home);
   await keepHome(credentials.user, getPMO());
   await keepCredentials(credentials);
@@ -141,6 +144,7 @@ export async function logOut(why = ''): Promise<void> {
   // If there is no room to store this, the next log-in pauses the clock.
   const paused = tryStore(commit(pause())).catch(logError);
   endStay();
+  endSubscription();
   await paused;
   await forgetCredentials();
   await resetSwitches();

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { VERSION } from '../../core/constants.ts';
 import { queueUserSignal } from '../../core/queue/access.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
@@ -162,6 +162,8 @@ test('who is put out since their password was changed hears that their unsent wo
 
 test('another user’s login in another window ends the stay here, one’s own does not', async () => {
   await logIn(ANN, nothing);
+  const unsubscribe = vi.spyOn(device.push, 'unsubscribe');
+  onTestFinished(() => unsubscribe.mockRestore());
   const sending = queueUserSignal();
   const otherWindow = new BroadcastChannel('user');
   otherWindow.postMessage('server.example 7');
@@ -171,6 +173,8 @@ test('another user’s login in another window ends the stay here, one’s own d
   await vi.waitFor(() => expect(currentPage()).toBe('pageLogin'));
   expect(sending.aborted).toBe(true);
   otherWindow.close();
+  // The notifications are theirs by now.
+  expect(unsubscribe).not.toHaveBeenCalled();
 
   // A question that was still open here must not put the other user out.
   await logOut();

@@ -1,6 +1,7 @@
 /**
  * Keeps the subscription to notifications, from the log-in to the log-out. The server learns it with each
- * log-in request. If it changes in between, the client logs in again in the background.
+ * log-in request. If it changes in between, the client logs in again in the background. All windows share the
+ * subscription.
  */
 import { html, nothing } from 'lit-html';
 import { Listeners } from '../../core/listeners.ts';
@@ -32,10 +33,15 @@ export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean
     if ((await isNew()) && (await logIn()) && (await isNew())) await logIn();
   }
   renewed.add(() => void informServer(), signal);
-  signal.addEventListener('abort', () => {
-    ended = device.push.unsubscribe().catch(logError);
-  });
   void ended.then(renew);
+}
+
+/**
+ * Ends the last user's subscription. Only the window where they log out does that, or where the next user logs
+ * in. Others may have been frozen since, and would end the next user's.
+ */
+export function endSubscription(): void {
+  ended = device.push.unsubscribe().catch(logError);
 }
 
 /** Subscribes again, since browsers end subscriptions and operators change the key. */
