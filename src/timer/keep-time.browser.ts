@@ -89,3 +89,15 @@ test('A second window leaves a running clock alone, and so does the end of the f
   expect(said).toEqual([]);
   expect(await readClocks()).toMatchObject([{ status: 'running' }]);
 });
+
+test('A window that the browser has frozen doesn’t count as open, and comes back without a question', async () => {
+  const { said } = await startClient();
+  await open();
+  await commit(setClockStatus(leak, 'running'));
+  document.dispatchEvent(new Event('freeze'));
+  await vi.waitFor(async () => expect(await countWindows()).toBe(0));
+  document.dispatchEvent(new Event('resume'));
+  await vi.waitFor(async () => expect(await countWindows()).toBe(1));
+  expect(said).toEqual([]);
+  expect(await readClocks()).toMatchObject([{ status: 'running' }]);
+});

@@ -11,6 +11,7 @@ import { tryStore } from '../core/store/try-store.ts';
 import { confirm } from '../kit/dialogs.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
+import { awake, frozen } from '../device/frozen.ts';
 import { attempt } from '../kit/failures.ts';
 import type { Clock } from './clock.ts';
 import {
@@ -74,14 +75,24 @@ async function joinWindows(signal: AbortSignal): Promise<void> {
   await navigator.locks.request(name, { ifAvailable: true }, async (lock) => {
     if (lock) await pauseInterrupted(signal).catch(logError);
   });
-  if (signal.aborted) return;
-  const loggedOut = new Promise((resolve) => signal.addEventListener('abort', resolve));
-  await new Promise<void>((joined) => {
-    void navigator.locks.request(name, { mode: 'shared' }, () => {
+  await new Promise<void>((joined) => void share(name, signal, joined));
+}
+
+/**
+ * Shares the lock until the signal ends, but not while the browser has frozen this window: that may last for
+ * days, and would hide that the others were closed.
+ */
+async function share(name: string, signal: AbortSignal, joined: () => void): Promise<void> {
+  while (!signal.aborted) {
+    const over = AbortSignal.any([signal, frozen()]);
+    const isOver = new Promise((resolve) => over.addEventListener('abort', resolve));
+    await navigator.locks.request(name, { mode: 'shared' }, () => {
       joined();
-      return loggedOut;
+      return isOver;
     });
-  });
+    await awake();
+  }
+  joined();
 }
 
 async function pauseInterrupted(signal: AbortSignal): Promise<void> {

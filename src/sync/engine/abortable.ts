@@ -1,15 +1,8 @@
 /** Waits that end at once when a signal aborts. */
+import { raceAbort } from '../../core/race-abort.ts';
 import { onForeground } from '../../kit/foreground.ts';
 
-/** Stops waiting when the signal aborts; the work itself goes on, since it can't be aborted. */
-export function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const stop = () => reject(signal.reason as Error);
-    if (signal.aborted) stop();
-    signal.addEventListener('abort', stop);
-    void work.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop));
-  });
-}
+export { raceAbort };
 
 /**
  * Timers stop while a phone sleeps. If the time has passed when the user comes back, the pause ends at once.

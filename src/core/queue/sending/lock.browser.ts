@@ -34,9 +34,24 @@ test('a window that sends for long and is alive is left in peace', async () => {
   expect(await sent).toBe('sent');
 });
 
-test('a window that was frozen while it sent holds up the others for minutes only', async () => {
+test('a window that is silent while it sends holds up the others for minutes only', async () => {
   const sent = exclusively(async () => 'sent');
   vi.advanceTimersByTime(3 * MINUTE);
   await expect(other).rejects.toThrow();
   expect(await sent).toBe('sent');
+});
+
+test('one that the browser freezes while it sends holds up nobody', async () => {
+  release();
+  await other;
+  const begun = Promise.withResolvers<void>();
+  const sending = exclusively((signal) => {
+    begun.resolve();
+    return new Promise((resolve) => signal.addEventListener('abort', resolve));
+  });
+  await begun.promise;
+  document.dispatchEvent(new Event('freeze'));
+  await navigator.locks.request('send a queued call', () => {});
+  document.dispatchEvent(new Event('resume'));
+  await expect(sending).rejects.toMatchObject({ reason: 'timeout' });
 });

@@ -1,10 +1,12 @@
 /**
  * Lets one window send at a time. The lock is held for a few seconds, or for the time that one call takes.
- * Since a photo may take long, the sending window reports that it is alive; one that was frozen loses the
- * lock, and its request is aborted.
+ * Since a photo may take long, the sending window reports that it is alive; one that the browser freezes, or
+ * that is silent, loses the lock, and its request is aborted.
  */
+import { awake, frozen } from '../../../device/frozen.ts';
 import { IdleTimeout } from '../../../device/idle-timeout.ts';
 import { CONST } from '../../constants.ts';
+import { raceAbort } from '../../race-abort.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 
 const LOCK = 'send a queued call';
@@ -18,26 +20,29 @@ export async function exclusively<T>(
   send: (signal: AbortSignal) => Promise<T>,
   signal?: AbortSignal,
 ): Promise<T> {
+  const freezing = frozen();
+  const over = signal ? AbortSignal.any([signal, freezing]) : freezing;
   const lost = new AbortController();
   const work = async () => {
     const life = setInterval(() => windows.postMessage('alive'), CONST.HALF_MINUTE);
     try {
-      return await send(signal ? AbortSignal.any([signal, lost.signal]) : lost.signal);
+      return await raceAbort(send(AbortSignal.any([over, lost.signal])), freezing);
     } finally {
       clearInterval(life);
     }
   };
-  const idle = new IdleTimeout(PATIENCE, signal);
+  const idle = new IdleTimeout(PATIENCE, over);
   windows.addEventListener('message', idle.restart);
   try {
     return await navigator.locks.request(LOCK, { signal: idle.signal }, work).catch((error) => {
-      if (error !== idle.signal.reason || signal?.aborted) throw error;
+      if (error !== idle.signal.reason || over.aborted) throw error;
       return navigator.locks.request(LOCK, { steal: true }, work);
     });
   } catch (error) {
     lost.abort();
-    const isStolen = error instanceof DOMException && error.name === 'AbortError';
-    throw isStolen ? new RequestFailure('timeout') : error;
+    await awake();
+    const isLost = error instanceof DOMException && error.name === 'AbortError';
+    throw isLost ? new RequestFailure('timeout') : error;
   } finally {
     idle.clear();
     windows.removeEventListener('message', idle.restart);

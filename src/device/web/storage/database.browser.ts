@@ -1,3 +1,4 @@
+import { openDB } from 'idb';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { StorageFailure } from '../../services.ts';
 import { Database } from './database.ts';
@@ -44,6 +45,30 @@ test('the connection comes back after the browser has closed it', async () => {
   await put(database, 'values', 'kept', 'key');
   (await database.connection()).close();
   expect(await get(database, 'values', 'key')).toBe('kept');
+});
+
+test('a window that the browser freezes makes way for the others, and begins anew when it wakes up', async () => {
+  const database = new Database(name, { values: {} });
+  await put(database, 'values', 'mine', 'key');
+  let runs = 0;
+  const underWay = database.transact(['values'], 'readwrite', async (transaction) => {
+    const values = transaction.objectStore('values');
+    runs += 1;
+    while (runs === 1) await values.get('key');
+    await values.put(`${await values.get('key')}, then mine`, 'key');
+  });
+  await vi.waitUntil(() => runs === 1);
+  document.dispatchEvent(new Event('freeze'));
+  const begunFrozen = get(database, 'values', 'key');
+
+  // Another window brings new tables.
+  const other = await openDB(name, 9, { upgrade: (one) => void one.createObjectStore('new') });
+  await other.put('values', 'theirs', 'key');
+  other.close();
+  document.dispatchEvent(new Event('resume'));
+  await underWay;
+  expect(await get(database, 'values', 'key')).toBe('theirs, then mine');
+  expect(await begunFrozen).toContain('theirs');
 });
 
 test('work that throws leaves nothing behind and its error reaches the caller', async () => {

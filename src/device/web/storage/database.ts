@@ -1,8 +1,10 @@
 /**
  * The client's IndexedDB database. A transaction resolves only when it has completed, and a failure says
- * whether the disk is full. If the browser closes the connection, the next transaction opens it again.
+ * whether the disk is full. If the browser closes the connection, the next transaction opens it again. While
+ * the browser has frozen this window, it leaves the database to the others.
  */
 import { openDB, type IDBPDatabase, type IDBPTransaction } from 'idb';
+import { awake, frozen } from '../../frozen.ts';
 import {
   StorageFailure,
   type DataStorage,
@@ -51,18 +53,23 @@ export class Database implements DataStorage {
   /** The open connection: a new object each time the database was opened. */
   connection(): Promise<IDBPDatabase> {
     if (this.#connection) return this.#connection;
-    const opening = this.#open().catch((error: unknown) => {
-      throw asFailure(error);
-    });
+    const opening = awake()
+      .then(() => this.#open())
+      .catch((error: unknown) => {
+        throw asFailure(error);
+      });
     this.#connection = opening;
     opening.then(
       (connection) => {
-        connection.addEventListener('close', () => this.#forget(opening));
-        // Another window adds tables, and needs this connection closed. The next transaction opens a new one.
-        connection.addEventListener('versionchange', () => {
+        const close = () => {
           connection.close();
           this.#forget(opening);
-        });
+        };
+        connection.addEventListener('close', () => this.#forget(opening));
+        // Another window adds tables, and needs this connection closed. The next transaction opens a new one.
+        connection.addEventListener('versionchange', close);
+        // Then this window couldn't make way for it.
+        frozen().addEventListener('abort', close);
       },
       () => this.#forget(opening),
     );
@@ -99,10 +106,13 @@ export class Database implements DataStorage {
     work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
     durability: Durability = 'strict',
   ): Promise<T> {
+    const freezing = frozen();
     try {
-      return await complete(await this.#begin(tables, mode, durability), work);
+      return await complete(await this.#begin(tables, mode, durability), work, freezing);
     } catch (error) {
-      throw asFailure(error);
+      if (!freezing.aborted) throw asFailure(error);
+      // Undone when the window froze. It is awake again.
+      return this.transactOnce(tables, mode, work, durability);
     }
   }
 
@@ -251,7 +261,10 @@ export class Database implements DataStorage {
 async function complete<M extends Mode, T>(
   transaction: IDBPTransaction<unknown, string[], M>,
   work: (transaction: IDBPTransaction<unknown, string[], M>) => T | Promise<T>,
+  freezing: AbortSignal,
 ): Promise<T> {
+  const undo = () => abort(transaction);
+  freezing.addEventListener('abort', undo);
   // `done` rejects at the first failed request, when the reason for the abort isn't known yet.
   const completed = new Promise<void>((resolve, reject) => {
     transaction.addEventListener('complete', () => resolve());
@@ -272,8 +285,10 @@ async function complete<M extends Mode, T>(
     await completed;
     return result;
   } catch (error) {
-    abort(transaction);
+    undo();
     throw lost ?? transaction.error ?? error;
+  } finally {
+    freezing.removeEventListener('abort', undo);
   }
 }
 
