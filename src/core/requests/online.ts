@@ -90,12 +90,7 @@ async function runProbe(
   QTOK: string,
   isLatest: () => boolean,
 ): Promise<Verdict> {
-  let answer = await send(request, QTOK);
-  if (judge(answer) === 'trouble') {
-    // Some servers fail at work orders alone. All of them have buildings.
-    const other = await send(getBuildingUpdates(), QTOK);
-    if (isAnswer(judge(other))) answer = other;
-  }
+  const answer = await ask(request, QTOK);
   const verdict = judge(answer);
   if (isLatest()) {
     probe = undefined;
@@ -106,9 +101,35 @@ async function runProbe(
   return verdict;
 }
 
-async function send(request: RequestProps, QTOK: string): Promise<string | RequestFailure> {
+/** How long the first question may go unanswered before the second is asked, too, in milliseconds. */
+const SILENCE = CONST.THREE_SECONDS;
+
+/**
+ * Some servers fail at work orders alone, or leave them unanswered. All of them have buildings, so these are
+ * asked for as well if the first answer isn't good, or late. Where there is no network, both give up together.
+ */
+async function ask(request: RequestProps, QTOK: string): Promise<string | RequestFailure> {
+  const first = send(request, QTOK, CONST.TEN_SECONDS);
+  const early = await Promise.race([first, new Promise<void>((end) => setTimeout(end, SILENCE))]);
+  if (early !== undefined && !isDoubtful(early)) return early;
+  const left = CONST.TEN_SECONDS - (early === undefined ? SILENCE : 0);
+  const other = send(getBuildingUpdates(), QTOK, left);
+  const good = [first, other].map(async (answer) =>
+    isAnswer(judge(await answer)) ? answer : Promise.reject(new Error('no answer')),
+  );
+  return Promise.any(good).catch(async () => (judge(await first) === 'no network' ? other : first));
+}
+
+const isDoubtful = (answer: string | RequestFailure) =>
+  ['trouble', 'no network'].includes(judge(answer));
+
+async function send(
+  request: RequestProps,
+  QTOK: string,
+  timeout: number,
+): Promise<string | RequestFailure> {
   try {
-    return await exchange({ ...request, timeout: CONST.TEN_SECONDS, QTOK });
+    return await exchange({ ...request, timeout, QTOK });
   } catch (error) {
     return error instanceof RequestFailure ? error : new RequestFailure('offline');
   }

@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isProbe, startClient } from '../../testing/client.ts';
 import { setMode } from '../modes.ts';
 import { getQuickSizes } from './builders.ts';
-import { getIsOnline, isOnline, onOnline } from './online.ts';
+import { getIsOnline, onOnline } from './online.ts';
 import { clearRequestLog, readRequestLog } from './request-log.ts';
 import { makeDirectRequest } from './send.ts';
 
@@ -57,9 +57,28 @@ test('a server that answers this and not that is not found and lost again and ag
   ending.abort();
 });
 
-test('a server that only lacks work orders can be worked with', async () => {
-  await startClient({ server: ({ subTT }) => (subTT === 'WOList' ? 500 : {}) });
+test.each([
+  ['fails at', 500],
+  ['breaks off', undefined],
+  ['never answers', new Promise(() => {})],
+])('a server that %s nothing but work orders can be worked with', async (_, answer) => {
+  await startClient({ server: ({ subTT }) => (subTT === 'WOList' ? answer : {}) });
   expect(await getIsOnline(true)).toBe(true);
+});
+
+test('a network that swallows everything is known after ten seconds', async () => {
+  await startClient({ server: () => new Promise(() => {}) });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((time) => {
+    const controller = new AbortController();
+    setTimeout(() => controller.abort(new DOMException('', 'TimeoutError')), time);
+    return controller.signal;
+  });
+  const started = Date.now();
+  expect(await getIsOnline(true)).toBe(false);
+  expect(Date.now() - started).toBe(10_000);
 });
 
 test('one probe serves all who ask; what was just learnt needs none', async () => {
@@ -92,7 +111,7 @@ test('a request gives up after its time, sooner while the client believes itself
   expect(await getIsOnline(true)).toBe(false);
   await expect(makeDirectRequest(getQuickSizes())).rejects.toMatchObject({ reason: 'timeout' });
   const probe = 10_000;
-  expect(times.slice(0, 5)).toEqual([42_000, probe, 30_000, probe, 10_000]);
+  expect(times.slice(0, 7)).toEqual([42_000, probe, probe, 30_000, probe, probe, 10_000]);
 });
 
 test('a caller who leaves ends the request', async () => {
@@ -104,7 +123,7 @@ test('a caller who leaves ends the request', async () => {
 test('emulated offline sends nothing', async () => {
   setMode('emulatedOffline', true);
   await expect(makeDirectRequest(getQuickSizes())).rejects.toMatchObject({ reason: 'offline' });
-  expect(isOnline()).toBe(false);
+  expect(await getIsOnline()).toBe(false);
   expect(probes).toBe(0);
 });
 
