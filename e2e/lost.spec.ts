@@ -190,8 +190,8 @@ test('without a network, a user whose session is lost gets in, and hears what el
   site.stop();
   await createInspection(page);
   await phone.kill();
-  phone.lose('protocol');
-  phone.lose('bucket');
+  phone.blank('protocol');
+  phone.blank('bucket');
 
   page = await phone.open(site.address);
   await answer(page, /This phone has lost .*\s*New inspection “Walk after the storm”/, 'Later');

@@ -1,5 +1,5 @@
 /** A phone with its storage: its browser can be killed at any moment and started again. */
-import { readdirSync, readFileSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type BrowserContext, type Page } from '@playwright/test';
 import { CAMERA, findChromium } from '../scripts/chromium.mjs';
@@ -44,12 +44,22 @@ export class Phone {
    * `kill`.
    */
   lose(text: string): void {
+    for (const path of this.#filesWith(text)) rmSync(path);
+  }
+
+  /** The same for a power cut, which may leave files of nothing but zeros: they read as null. */
+  blank(text: string): void {
+    for (const path of this.#filesWith(text))
+      writeFileSync(path, Buffer.alloc(statSync(path).size));
+  }
+
+  #filesWith(text: string): readonly string[] {
     const files = readdirSync(this.#folder, { recursive: true, withFileTypes: true })
       .filter((one) => one.isFile() && one.parentPath.includes('.indexeddb.blob'))
       .map(({ parentPath, name }) => join(parentPath, name))
       .filter((path) => readFileSync(path).includes(text));
     if (files.length === 0) throw new Error(`No large value contains ${text}`);
-    for (const path of files) rmSync(path);
+    return files;
   }
 
   async close(): Promise<void> {

@@ -1,5 +1,6 @@
 /** Registers the shell's pages and shows the first one: the log-in page or the main menu. */
 import { nalert } from '../kit/dialogs.ts';
+import { replaceDamaged } from '../core/queue/lost-values.ts';
 import { loadConfig } from '../core/session/config.ts';
 import { restoreEndpoint } from '../core/session/endpoint.ts';
 import { STRINGS } from '../core/strings/strings.ts';
@@ -58,6 +59,7 @@ export async function startShell(): Promise<void> {
       lastLogin(),
       restoreEndpoint(),
       restoreDrafts(),
+      replaceDamaged(),
       loadConfig().then(followSettings),
     ]);
     if (last) await enter(last, false);

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { device } from '../../device/bridge.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { getChangeCodes } from '../store/change-codes.ts';
@@ -144,4 +145,17 @@ test('a lost value counts as absent, and the server is asked for all records ane
   expect(await list.read()).toBe('empty');
   expect(await getKVs(['record'])).toEqual(['text']);
   expect(await getChangeCodes(['list', 'record'])).toEqual([undefined, undefined]);
+});
+
+test('so does one whose damaged file reads as nothing', async () => {
+  device.storage.onLost(['values'], replaceLost);
+  await commit([['list', '["a"]', '1']]);
+  await transact(['values'], 'readwrite', (transaction) =>
+    transaction.objectStore('values').put(null as unknown as string, 'list'),
+  );
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await getKVs(['list'])).toEqual([undefined]);
+  expect(await getChangeCodes(['list'])).toEqual([undefined]);
 });

@@ -5,7 +5,14 @@
  */
 import type { IDBPIndex, IndexNames, StoreNames } from 'idb';
 import type { LostValue, Sealed } from '../../device/services.ts';
-import { PICTURE, transact, type Call, type Tables, type Transaction } from '../store/database.ts';
+import {
+  checkWhole,
+  PICTURE,
+  transact,
+  type Call,
+  type Tables,
+  type Transaction,
+} from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, VALUES } from '../store/store.ts';
 
@@ -30,6 +37,18 @@ export async function replaceLost(lost: readonly LostValue[]): Promise<void> {
   });
   // Fails on a full disk. The next transaction that reads a lost call tries again.
   await tryStore(replacing);
+}
+
+/**
+ * Has calls and log entries replaced that a power cut has damaged. To be called at the start, before anything
+ * reads them. Other values are checked whenever they are read.
+ */
+export async function replaceDamaged(): Promise<void> {
+  const tables = ['calls', 'refused', 'errors', 'requests'] as const;
+  const checking = transact(tables, 'readonly', async (transaction) => {
+    for (const table of tables) checkWhole(await transaction.objectStore(table).getAll());
+  });
+  await tryStore(checking);
 }
 
 const UNREADABLE: Sealed = { iv: new Uint8Array(12), data: new ArrayBuffer(0) };

@@ -60,16 +60,11 @@ const isLate = (number: number, call: Call) => call.isLate ?? lateInMemory.has(n
 
 /** Sends a photo or a signature last from now on, also after a restart. */
 export async function putLast(number: number): Promise<void> {
-  const marking = transact(
-    ['calls'],
-    'readwrite',
-    async (transaction) => {
-      const calls = transaction.objectStore('calls');
-      const call = await calls.get(number);
-      if (call && !call.isLate) await calls.put({ ...call, isLate: true }, number);
-    },
-    'relaxed',
-  );
+  const marking = transact(['calls'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls');
+    const call = await calls.get(number);
+    if (call && !call.isLate) await calls.put({ ...call, isLate: true }, number);
+  });
   if (!(await tryStore(marking))) lateInMemory.add(number);
 }
 

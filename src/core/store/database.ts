@@ -5,7 +5,7 @@
 import { unwrap, wrap } from 'idb';
 import type { DBSchema, IDBPObjectStore, IDBPTransaction, StoreNames } from 'idb';
 import { device } from '../../device/bridge.ts';
-import type { Durability, Sealed } from '../../device/services.ts';
+import { StorageFailure, type Durability, type Sealed } from '../../device/services.ts';
 
 /** Reads wait for the changes that are still to be sent, but not for pictures, which may take long. */
 export const PICTURE = {
@@ -168,6 +168,14 @@ export function transact<N extends StoreNames<Tables>, M extends 'readonly' | 'r
   );
 }
 
+/**
+ * Throws if one of these values reads as nothing, because the file of a large one was damaged. It is replaced
+ * then, and the transaction runs again.
+ */
+export function checkWhole(values: readonly unknown[]): void {
+  if (values.includes(null)) throw new StorageFailure('lost', 'A stored value reads as nothing.');
+}
+
 /** A table of texts. */
 type Texts = Pick<IDBPObjectStore<Tables, ['values'], 'values'>, 'name'>;
 
@@ -188,7 +196,9 @@ export async function getMany(
     const part = keys.slice(from, from + PART);
     const requests = part.map((key) => plain.get(key) as IDBRequest<string | undefined>);
     await wrap(requests.at(-1)!);
-    texts.push(...requests.map(({ result }) => result));
+    const found = requests.map(({ result }) => result);
+    checkWhole(found);
+    texts.push(...found);
   }
   return texts;
 }

@@ -4,7 +4,14 @@
  */
 import { hear } from '../windows.ts';
 import type { StoreNames } from 'idb';
-import { getMany, putMany, transact, type Tables, type Transaction } from './database.ts';
+import {
+  checkWhole,
+  getMany,
+  putMany,
+  transact,
+  type Tables,
+  type Transaction,
+} from './database.ts';
 import { Listeners } from '../listeners.ts';
 import { keptCode } from './change-codes.ts';
 
@@ -80,12 +87,14 @@ const TEXTS_AT_ONCE = 25;
 export async function* storedUnder(prefix: string): AsyncGenerator<ReadonlyMap<string, string>> {
   for (let last: string | undefined = prefix; last !== undefined;) {
     const remaining = IDBKeyRange.bound(last, `${prefix}\uffff`, true);
-    const [keys, texts] = await transact(['values'], 'readonly', (transaction) => {
+    const [keys, texts] = await transact(['values'], 'readonly', async (transaction) => {
       const values = transaction.objectStore('values');
-      return Promise.all([
+      const found = await Promise.all([
         values.getAllKeys(remaining, TEXTS_AT_ONCE),
         values.getAll(remaining, TEXTS_AT_ONCE),
       ]);
+      checkWhole(found[1]);
+      return found;
     });
     yield new Map(keys.map((key, index) => [key, texts[index]!]));
     last = keys.at(-1);

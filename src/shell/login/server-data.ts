@@ -11,7 +11,7 @@ import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import type { Session } from '../../core/session/session.ts';
 import { decodeSession } from '../../core/session/session-decode.ts';
 import { SETTINGS } from '../../core/session/settings.ts';
-import { transact } from '../../core/store/database.ts';
+import { checkWhole, transact } from '../../core/store/database.ts';
 import { announce, VALUES } from '../../core/store/store.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { Stored } from '../../core/store/stored.ts';
@@ -95,6 +95,7 @@ export async function switchHome(home: string): Promise<void> {
     await transaction.objectStore('codes').clear();
     const prefix = `${ASIDE}${home} `;
     const [keys, texts] = await Promise.all([values.getAllKeys(), values.getAll()]);
+    checkWhole(texts);
     const moves = keys.flatMap((from, index) => {
       const text = texts[index]!;
       if (from.startsWith(prefix)) return { from, to: from.slice(prefix.length), text };

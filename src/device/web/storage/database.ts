@@ -186,13 +186,13 @@ export class Database implements DataStorage {
     return lost;
   }
 
-  /** Whether one of these values can't be read. The browser aborts a transaction that reads one. */
+  /** Whether one of these values can't be read: the browser aborts the transaction, or gives null. */
   async #isUnreadable(table: string, ...keys: readonly IDBValidKey[]): Promise<boolean> {
     try {
-      await this.transactOnce([table], 'readonly', (transaction) =>
-        Promise.all(keys.map((key) => transaction.objectStore(table).get(key))),
+      const values = await this.transactOnce([table], 'readonly', (transaction) =>
+        Promise.all(keys.map((key) => transaction.objectStore(table).get(key) as Promise<unknown>)),
       );
-      return false;
+      return values.includes(null);
     } catch (error) {
       if (error instanceof StorageFailure && error.reason === 'lost') return true;
       throw error;

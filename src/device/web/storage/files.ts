@@ -40,21 +40,21 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
 
   /** A lost file counts as absent, and is deleted, so that it is downloaded again. */
   async function get(address: string): Promise<KeptFile | undefined> {
-    try {
-      return await database.transactOnce(
-        [FILES_TABLE],
-        'readonly',
-        (transaction) =>
-          transaction.objectStore(FILES_TABLE).get(address) as Promise<KeptFile | undefined>,
-      );
-    } catch (error) {
-      const isLost = error instanceof StorageFailure && error.reason === 'lost';
-      if (!isLost) throw error;
-      const lost = await database.amongLost([{ table: FILES_TABLE, key: address }]);
-      if (lost.length === 0) return get(address);
-      await remove(address);
-      return undefined;
-    }
+    const reading = database.transactOnce(
+      [FILES_TABLE],
+      'readonly',
+      (transaction) =>
+        transaction.objectStore(FILES_TABLE).get(address) as Promise<KeptFile | null | undefined>,
+    );
+    const file = await reading.catch((error: unknown) => {
+      if (error instanceof StorageFailure && error.reason === 'lost') return null;
+      throw error;
+    });
+    if (file !== null) return file;
+    const lost = await database.amongLost([{ table: FILES_TABLE, key: address }]);
+    if (lost.length === 0) return get(address);
+    await remove(address);
+    return undefined;
   }
 
   async function remove(...addresses: readonly string[]): Promise<void> {
