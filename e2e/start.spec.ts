@@ -33,8 +33,28 @@ test('its settings come beside its scripts, and once', async ({ page, site }) =>
   expect(requests).toBe(1);
 });
 
+/** The phone loses its first script, and has a network for one more start. */
+async function loseScript(page: Page): Promise<void> {
+  const script = await page.evaluate(async () => {
+    const { src } = document.querySelector<HTMLScriptElement>('script[src*="assets/index"]')!;
+    for (const name of await caches.keys()) await (await caches.open(name)).delete(src);
+    return src;
+  });
+  const isKept = () => page.evaluate(async (one) => !!(await caches.match(one)), script);
+  expect(await isKept()).toBe(false);
+  await page.reload();
+  await expect.poll(isKept).toBe(true);
+}
+
 for (const [where, goThere] of [
   ['without its server', (site: TestSite) => site.stop()],
+  [
+    'without its server, after it has lost a file',
+    async (site: TestSite, page: Page) => {
+      await loseScript(page);
+      site.stop();
+    },
+  ],
   [
     'behind the log-in page of a public network',
     (site: TestSite) => (site.client = async (_, response) => void response.end('<h1>Hello</h1>')),
@@ -44,7 +64,7 @@ for (const [where, goThere] of [
     site.client = configured(site.client, { supportPhone: '+1 555 0123' });
     await openClient(page);
     const settings = await settingsOf(page);
-    goThere(site);
+    await goThere(site, page);
     const later = await page.context().newPage();
     await openClient(later);
     expect(await settingsOf(later)).toEqual(settings);

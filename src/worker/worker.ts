@@ -123,7 +123,17 @@ async function isWhole(file: Response | undefined, address: string): Promise<boo
 async function keptFile(address: string): Promise<Response> {
   const find = (cacheName?: string) =>
     caches.match(address, { ...(cacheName && { cacheName }) }).catch(() => undefined);
-  return (await find(FILES)) ?? (await find()) ?? fetch(address);
+  return (await find(FILES)) ?? (await find()) ?? fetchLost(address);
+}
+
+/** For a file that the phone has lost. It is kept again, or the next start would need a network, too. */
+async function fetchLost(address: string): Promise<Response> {
+  const file = await fetch(address);
+  const copy = file.clone();
+  const keep = async () => (await openSound(FILES)).put(address, copy);
+  // There may be no room for it.
+  if (await isWhole(file.clone(), address)) await keep().catch(() => undefined);
+  return file;
 }
 
 /**
@@ -132,7 +142,7 @@ async function keptFile(address: string): Promise<Response> {
  */
 async function renewPage(): Promise<void> {
   const page = await findPage();
-  const files = await caches.open(FILES);
+  const files = await openSound(FILES);
   if (page) await files.put(PAGE, page);
 }
 
