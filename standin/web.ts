@@ -6,7 +6,7 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, join, normalize } from 'node:path';
+import { extname, join } from 'node:path';
 import type { Organization } from './organization.ts';
 
 export type Client = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
@@ -60,8 +60,8 @@ export async function openSite(
 /** Serves the folder that the build has written. */
 export function builtClient(folder: string): Client {
   return async (request, response) => {
-    // Normalized from the root, so that no path leads out of the folder.
-    const path = normalize(request.url!.replace(/\?.*/, '').replace(/\/$/, '/index.html'));
+    // Joined to the root, so that no path leads out of the folder. Requests may also name a whole address.
+    const path = join('/', request.url!.replace(/\?.*/, '').replace(/\/$/, '/index.html'));
     const body = await readFile(join(folder, path)).catch(() => undefined);
     if (!body) {
       response.writeHead(404).end('Not found');
