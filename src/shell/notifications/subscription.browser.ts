@@ -27,3 +27,18 @@ test('Who blocks notifications is told where to allow them, then and later', asy
   await open();
   await expect.element(where).toBeVisible();
 });
+
+test('Once notifications are allowed, the browser is asked to persist the data, though none can come yet', async () => {
+  const { said } = await startClient({ server: () => ({ pushKey: 'BCVx' }) });
+  await loadConfig();
+  vi.spyOn(device.push, 'permission').mockResolvedValue('default');
+  vi.spyOn(device.push, 'subscribe').mockRejectedValue(new Error('no push service'));
+  const persist = vi.spyOn(device.storage, 'persist');
+  const holder = document.createElement('div');
+  const offer = await notificationOffer();
+  const draw = () => void render(offer(draw), holder);
+  draw();
+  holder.querySelector('button')!.click();
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(persist).toHaveBeenCalledOnce();
+});

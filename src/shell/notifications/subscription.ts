@@ -65,8 +65,10 @@ export async function notificationOffer(): Promise<(redraw: () => void) => unkno
   let permission = await decided();
 
   async function turnOn(redraw: () => void): Promise<void> {
+    // Chromium refuses to persist the stored data until notifications are allowed.
+    const subscribing = device.push.subscribe(pushKey).finally(() => void device.storage.persist());
     try {
-      if (await device.push.subscribe(pushKey)) {
+      if (await subscribing) {
         renewed.emit();
         say('Notifications are on');
       }

@@ -13,8 +13,8 @@ const TABLES = [FILES_TABLE, SIZES_TABLE];
 const PART = 250;
 
 /**
- * Chromium compacts its database now and then. That needs as much free space as the data take, and on a full
- * disk it loses them all. Blobs are stored outside the database, so the many copies are Blobs there.
+ * Chromium stores Blobs in files of their own. So the many copies are Blobs there: they would make the database
+ * large, which it rewrites now and then.
  */
 const KEEPS_BLOBS_APART = navigator.userAgent.includes('Chrom');
 
