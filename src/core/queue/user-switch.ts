@@ -74,12 +74,22 @@ export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'):
   return [...new Set(names)];
 }
 
-/** Whether changes wait here that this user has made for an organization where they were before. */
-export async function hasChangesElsewhere(login: string): Promise<boolean> {
-  const { pmoId: current } = getPMO();
-  return (await waitingByAuthor()).some(
-    ({ login: name, pmoId = current }) => isSame(name, login) && pmoId !== current,
-  );
+interface Elsewhere {
+  readonly isForOtherOrganization: boolean;
+  /** Another address of the server, where the user was logged in. */
+  readonly address: string | undefined;
+}
+
+/** Where changes of this user wait that their present log-in doesn't send. */
+export async function changesElsewhere(login: string): Promise<Elsewhere> {
+  const { pmoId, home } = getPMO();
+  const own = (await waitingByAuthor()).filter((call) => isSame(call.login, login));
+  const isHere = (call: Call) => (call.pmoId ?? pmoId) === pmoId;
+  const homes = own.filter(isHere).map(({ owner }) => owner.slice(0, owner.lastIndexOf(' ')));
+  return {
+    isForOtherOrganization: !own.every(isHere),
+    address: homes.find((one) => one !== home)?.replace(/\/.*/, ''),
+  };
 }
 
 /** At least one waiting call of each author, log-outs left out. */

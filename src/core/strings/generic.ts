@@ -45,6 +45,8 @@ export const GENERIC = {
     'The previous user had changes which could not be synced.\nPlease go online or log in as ',
   CHANGES_ELSEWHERE:
     'Your unsent work for another organization is safe on this phone. It goes out after your next login there.',
+  CHANGES_AT_OLD_ADDRESS:
+    'Your earlier unsent work is safe on this phone. Please tell your office that it waits for a login at the server’s old address, ',
   LOG_OUT_OFFLINE: 'There is no network. Once logged out, you can log in again only with one.',
   AUTO_UPD: 'Turn on the Auto-update feature to ensure that you have the latest version of Vantro.',
 

@@ -9,7 +9,7 @@ import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { singleFlight } from '../../core/single-flight.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { clearQueueUser } from '../../core/queue/access.ts';
-import { allowSending, hasChangesElsewhere, openQueue } from '../../core/queue/user-switch.ts';
+import { allowSending, changesElsewhere, openQueue } from '../../core/queue/user-switch.ts';
 import { getLogoutReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isServerDown } from '../../core/requests/online.ts';
@@ -64,7 +64,9 @@ export async function admit(credentials: Credentials): Promise<void> {
   await keepCredentials(credentials);
   await enter(credentials, true);
   if (stay().aborted) return;
-  if (await hasChangesElsewhere(credentials.user)) await nalert(STRINGS.CHANGES_ELSEWHERE);
+  const { isForOtherOrganization, address } = await changesElsewhere(credentials.user);
+  if (isForOtherOrganization) await nalert(STRINGS.CHANGES_ELSEWHERE);
+  if (address) await nalert(`${STRINGS.CHANGES_AT_OLD_ADDRESS}${address}.`);
 }
 
 /**

@@ -462,6 +462,32 @@ test.each([
   },
 );
 
+test('who logs in where the server has a new address hears what waits for the old one', async () => {
+  await logIn(ANN, nothing);
+  online = false;
+  await comment('made before');
+  await logOut();
+  online = true;
+
+  await chooseEndpoint('https://new.example');
+  answerLogin = () => session(7, { endpoint: 'new.example' });
+  // Their first load waits for its page.
+  void logIn(ANN, nothing);
+  await vi.waitFor(() => expect(currentPage()).toBe('pageLoading'));
+  await setKV(versionKey('7'), VERSION);
+  await logOut();
+  await logIn(ANN, nothing);
+  expect(said.at(-1)).toMatch(/unsent work is safe .* old address, server\.example\.$/);
+  await hasCalls(true);
+  expect(asked).not.toContain('token7 made before');
+  await logOut();
+
+  await chooseEndpoint('');
+  answerLogin = () => session(7);
+  await logIn(ANN, nothing);
+  await vi.waitFor(() => expect(asked).toContain('token7 made before'));
+});
+
 test('a password never opens the session of somebody else', async () => {
   await logIn(ANN, nothing);
   // Another window has let another user in.
