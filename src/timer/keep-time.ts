@@ -84,8 +84,9 @@ async function joinWindows(signal: AbortSignal): Promise<void> {
  */
 async function share(name: string, signal: AbortSignal, joined: () => void): Promise<void> {
   while (!signal.aborted) {
-    const over = AbortSignal.any([signal, frozen()]);
-    const isOver = new Promise((resolve) => over.addEventListener('abort', resolve));
+    const isOver = new Promise((resolve) => {
+      for (const end of [signal, frozen()]) end.addEventListener('abort', resolve);
+    });
     await navigator.locks.request(name, { mode: 'shared' }, () => {
       joined();
       return isOver;

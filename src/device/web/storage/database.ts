@@ -68,7 +68,7 @@ export class Database implements DataStorage {
         connection.addEventListener('close', () => this.#forget(opening));
         // Another window adds tables, and needs this connection closed. The next transaction opens a new one.
         connection.addEventListener('versionchange', close);
-        // Then this window couldn't make way for it.
+        // A frozen window couldn't do that any more.
         frozen().addEventListener('abort', close);
       },
       () => this.#forget(opening),
@@ -111,7 +111,7 @@ export class Database implements DataStorage {
       return await complete(await this.#begin(tables, mode, durability), work, freezing);
     } catch (error) {
       if (!freezing.aborted) throw asFailure(error);
-      // Undone when the window froze. It is awake again.
+      // Undone since the window froze: it begins anew when that wakes up.
       return this.transactOnce(tables, mode, work, durability);
     }
   }
