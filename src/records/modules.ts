@@ -11,7 +11,7 @@ import { sayWhile } from '../kit/news.ts';
 import { jumpTo, mayGoElsewhere, pushPage, type Stop } from '../kit/pages.ts';
 import { whileUserWaits } from '../kit/turns.ts';
 import { isStorageFull } from '../core/store/try-store.ts';
-import { raceAbort } from '../sync/engine/abortable.ts';
+import { raceAbort } from '../core/race-abort.ts';
 import {
   dataModules,
   registerDataModule,

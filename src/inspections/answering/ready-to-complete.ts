@@ -7,7 +7,7 @@ import { showFault } from '../../kit/controls/fault.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { sayWhile } from '../../kit/news.ts';
 import { whileUserWaits } from '../../kit/turns.ts';
-import { pause } from '../../sync/engine/abortable.ts';
+import { pause } from '../../sync/engine/pause.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { offersOf } from '../editor/offers.ts';
 import type { Props } from '../editor/section.ts';

@@ -11,7 +11,8 @@ import { filesOfAll } from '../../records/cache/record-files.ts';
 import { removeLeftoverDrafts } from '../../records/leftover-drafts.ts';
 import { isIdle } from '../../kit/idle.ts';
 import { quietly } from '../../sync/engine/failure.ts';
-import { pause, raceAbort } from '../../sync/engine/abortable.ts';
+import { raceAbort } from '../../core/race-abort.ts';
+import { pause } from '../../sync/engine/pause.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import { filesOf } from '../../sync/modules.ts';
 import {

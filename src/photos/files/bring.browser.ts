@@ -11,7 +11,7 @@ import { bring } from './bring.ts';
 import { keptOf } from './server-files.ts';
 
 const waits = vi.hoisted((): number[] => []);
-vi.mock('../../sync/engine/abortable.ts', async (original) => ({
+vi.mock('../../sync/engine/pause.ts', async (original) => ({
   ...(await original<object>()),
   pause: async (milliseconds: number) => void waits.push(milliseconds),
 }));

@@ -5,7 +5,8 @@ import { hasChangesOfAnybody, onQueue } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { isAbortError } from '../../kit/failures.ts';
-import { pause, raceAbort } from '../../sync/engine/abortable.ts';
+import { raceAbort } from '../../core/race-abort.ts';
+import { pause } from '../../sync/engine/pause.ts';
 import { hasRoom, isTooLarge } from './copies.ts';
 import { getFile, keptOf } from './server-files.ts';
 

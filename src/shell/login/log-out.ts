@@ -8,7 +8,7 @@ import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { sayNotDone } from '../../kit/news.ts';
 import { countUnsent } from '../../sync/counters.ts';
-import { pause } from '../../sync/engine/abortable.ts';
+import { pause } from '../../sync/engine/pause.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { isClockRunning } from '../../timer/keep-time.ts';
 import { tellAllRefusals } from '../refusals.ts';

@@ -7,7 +7,7 @@ import { delKV, setKV } from '../../core/store/store.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { keepFresh, renewList, renewRecord, type RenewOptions } from './fresh.ts';
-import { raceAbort } from './abortable.ts';
+import { raceAbort } from '../../core/race-abort.ts';
 import type { Run } from './run.ts';
 
 let online: boolean;

@@ -6,7 +6,7 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline } from '../../core/requests/online.ts';
 import { decodeReply, type Reply } from '../../core/requests/reply.ts';
 import type { Fields } from '../../core/text/decode.ts';
-import { pause } from './abortable.ts';
+import { pause } from './pause.ts';
 
 interface Retries {
   /** Names the data for the user if all tries fail. */

@@ -28,7 +28,7 @@ import { isStorageFull } from '../../core/store/try-store.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { recordFailure } from './failure-log.ts';
 import { lanes } from './lanes.ts';
-import { pause } from './abortable.ts';
+import { pause } from './pause.ts';
 import { readWithRetries } from './read-with-retries.ts';
 
 interface Policy {

@@ -15,7 +15,7 @@ import { list, text } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';
 import { quietly, tellLoadFailure } from '../engine/failure.ts';
 import { describeLoader, neededBy, type LoaderName } from '../engine/load-order.ts';
-import { pause } from '../engine/abortable.ts';
+import { pause } from '../engine/pause.ts';
 import { startRun, type Progress, type Run, type RunKind, type Watcher } from '../engine/run.ts';
 import { loadersFor, type Loader } from '../modules.ts';
 import { recordFailure } from '../engine/failure-log.ts';

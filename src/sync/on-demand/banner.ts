@@ -1,7 +1,7 @@
 /** A dialog that asks whether to refresh, and shows the progress of a refresh. */
 import { getDOM, show } from '../../kit/controls/binding.ts';
 import { fragment } from '../../kit/markup.ts';
-import { raceAbort } from '../engine/abortable.ts';
+import { raceAbort } from '../../core/race-abort.ts';
 import './banner.css';
 import markup from './banner.html?raw';
 

@@ -11,7 +11,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { commit } from '../../core/store/store.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { countDownloads } from '../counters.ts';
-import { pause } from '../engine/abortable.ts';
+import { pause } from '../engine/pause.ts';
 import { startRun } from '../engine/run.ts';
 import { idsOf } from '../modules.ts';
 import { IDS, LISTS, LISTS_WITH_IDS, type ListName } from './lists.ts';

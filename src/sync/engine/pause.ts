@@ -1,8 +1,6 @@
-/** Waits that end at once when a signal aborts. */
+/** A pause that ends at once when a signal aborts. */
 import { raceAbort } from '../../core/race-abort.ts';
 import { onForeground } from '../../kit/foreground.ts';
-
-export { raceAbort };
 
 /**
  * Timers stop while a phone sleeps. If the time has passed when the user comes back, the pause ends at once.
