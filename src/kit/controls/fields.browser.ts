@@ -46,11 +46,18 @@ test.each([
   expect([field.value, entered.at(-1)]).toEqual([left, left]);
 });
 
-test('A number that a draft brings back is tidied once, not while the user types', async () => {
-  const { field, entered } = show({ id: 'txtRestored', keyboard: 'decimal' }, '2,5');
-  await expect.poll(() => [field.value, ...entered]).toEqual(['2.5', '2.5']);
-  await userEvent.fill(field, '3,5');
-  expect([field.value, entered.at(-1)]).toEqual(['3,5', '3,5']);
+test('A number is tidy at every key, should the phone die, but not in the field yet', async () => {
+  const { field, entered } = show({ id: 'txtTyped', keyboard: 'decimal' });
+  await userEvent.click(field);
+  await userEvent.keyboard('2,5');
+  expect([field.value, ...entered]).toEqual(['2,5', '2', '2,', '2.5']);
+});
+
+test('A number that the server writes with a comma is not taken for typed', async () => {
+  const { field, entered } = show({ id: 'txtSaved', keyboard: 'decimal' }, '2,5');
+  await userEvent.click(field);
+  field.blur();
+  expect([field.value, ...entered]).toEqual(['2,5']);
 });
 
 test('A text is typed on', async () => {

@@ -3,8 +3,7 @@
  *
  *     textField({ id: 'txtHours', label: 'HOURS', value: hours, change: (hours) => { … }, keyboard: 'decimal' })
  */
-import { html, nothing, type ElementPart, type TemplateResult } from 'lit-html';
-import { Directive, directive, type PartInfo } from 'lit-html/directive.js';
+import { html, nothing, type TemplateResult } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { formatDate, formatTime, parseDate, parseDt, parseTime } from '../../core/text/dates.ts';
 import { caption, type Captioned } from './caption.ts';
@@ -46,11 +45,13 @@ export function textField(field: TextField): TemplateResult {
   const isNumber = NUMBERS.includes(keyboard);
   // Not every phone's keyboard for numbers has a minus sign.
   const inputmode = (keyboard === 'signed' ? 'text' : keyboard) ?? nothing;
-  const type = ({ target }: Event) => change?.((target as HTMLInputElement).value);
+  function type({ target }: Event): void {
+    const { value: typed } = target as HTMLInputElement;
+    change?.(isNumber ? tidied(typed) : typed);
+  }
   function leave({ target }: Event): void {
     const input = target as HTMLInputElement;
-    const text = isNumber ? tidied(input.value) : input.value;
-    if (text !== input.value) change?.((input.value = text));
+    if (isNumber) input.value = tidied(input.value);
     onLeave?.();
   }
   const control = lines
@@ -78,11 +79,10 @@ export function textField(field: TextField): TemplateResult {
         aria-required=${isRequired ?? nothing}
         aria-invalid=${isDoubtful ?? nothing}
         ?readonly=${!change}
-        .value=${live(value)}
+        .value=${live(isNumber ? asTyped(id, value) : value)}
         @focus=${isNumber ? selectWhole : nothing}
         @input=${type}
         @change=${leave}
-        ${isNumber ? leaveAtFirst() : nothing}
       />`;
   return html`<label class="field">
     ${caption(field)}
@@ -96,22 +96,12 @@ export function textField(field: TextField): TemplateResult {
  */
 const tidied = (text: string) => text.trim().replace(/^([+-]?\d*),(\d{1,2})$/, '$1.$2');
 
-/**
- * Tidies the number that a draft brings back: the phone may have died before the user left the field.
- */
-const leaveAtFirst = directive(
-  class extends Directive {
-    constructor(part: PartInfo) {
-      super(part);
-      const field = (part as ElementPart).element as HTMLInputElement;
-      // The form can't be drawn again while it is being drawn.
-      queueMicrotask(() => {
-        if (tidied(field.value) !== field.value) field.dispatchEvent(new Event('change'));
-      });
-    }
-    render() {}
-  },
-);
+/** The text in the field, as long as it means this number: nothing changes under the user's fingers. */
+function asTyped(id: string, number: string): string {
+  const field = document.getElementById(id);
+  const typed = field instanceof HTMLInputElement ? field.value : number;
+  return tidied(typed) === number ? typed : number;
+}
 
 interface Tick extends Captioned {
   readonly isTicked: boolean;
