@@ -61,6 +61,18 @@ test.each([
   },
 );
 
+test('A title that is copied with its line break fits where it fits without', async () => {
+  const title = { id: 'txtTitle', label: 'TITLE', value: '', longest: 10, change: () => {} };
+  render(textField(title), holder);
+  const [line] = holder.querySelectorAll('input');
+  source.value = 'abcdefghij\n';
+  source.select();
+  await userEvent.copy();
+  line!.focus();
+  await userEvent.paste();
+  expect([line!.value, note()]).toEqual(['abcdefghij', undefined]);
+});
+
 test('Once a text fits, nothing is said of the one before', async () => {
   fill('abc');
   await paste('x'.repeat(8));

@@ -16,8 +16,7 @@ let said: { readonly text: string; readonly field: Field; readonly note: HTMLEle
 function limit(event: Event): void {
   const field = event.target as Field;
   if (!(field.maxLength > 0)) return;
-  // In a field every line break is one character.
-  const added = (event as InputEvent).data?.replaceAll('\r\n', '\n').length ?? 0;
+  const added = lengthIn(field, (event as InputEvent).data ?? '');
   const room = field.maxLength - field.value.length + selectedIn(field);
   if (added === 0 || added <= room) return;
   // Keyboards write a word letter by letter, and can't be stopped: the browser cuts it when it is complete.
@@ -27,6 +26,12 @@ function limit(event: Event): void {
   }
   event.preventDefault();
   say(field, sayExcess(added - room));
+}
+
+/** Every line break is one character. A field of one line drops those at the end, which come with copied cells. */
+function lengthIn(field: Field, text: string): number {
+  const taken = field instanceof HTMLInputElement ? text.replace(/[\r\n]+$/, '') : text;
+  return taken.replaceAll('\r\n', '\n').length;
 }
 
 const selectedIn = ({ selectionStart, selectionEnd }: Field) =>
