@@ -21,7 +21,7 @@ declare module '../../kit/pages.ts' {
 
 export async function pageMyMessagesShown({ signal }: Visit<'pageMyMessages'>): Promise<void> {
   const [content, spinner] = [getDOM('myMessagesContent'), getDOM('loadingMyMessages')];
-  const offer = await notificationOffer();
+  const offer = await notificationOffer(signal);
   await showList(
     {
       id: 'myMessagesList',

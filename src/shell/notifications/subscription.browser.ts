@@ -4,9 +4,9 @@ import { page } from 'vitest/browser';
 import { loadConfig } from '../../core/session/config.ts';
 import { device } from '../../device/bridge.ts';
 import { startClient } from '../../testing/client.ts';
-import { notificationOffer } from './subscription.ts';
+import { keepSubscribed, notificationOffer } from './subscription.ts';
 
-test('Who blocks notifications is told where to allow them, then and later', async () => {
+test('Who blocks notifications is told where to allow them, and gets them once they have', async () => {
   await startClient({ server: () => ({ pushKey: 'BCVx' }) });
   await loadConfig();
   const permission = vi.spyOn(device.push, 'permission').mockResolvedValue('default');
@@ -15,8 +15,9 @@ test('Who blocks notifications is told where to allow them, then and later', asy
     return '';
   });
   const holder = document.body.appendChild(document.createElement('div'));
+  const { signal } = new AbortController();
   async function open(): Promise<void> {
-    const offer = await notificationOffer();
+    const offer = await notificationOffer(signal);
     const draw = () => void render(offer(draw), holder);
     draw();
   }
@@ -26,6 +27,15 @@ test('Who blocks notifications is told where to allow them, then and later', asy
   await expect.element(where).toBeVisible();
   await open();
   await expect.element(where).toBeVisible();
+
+  const logIn = vi.fn(async () => true);
+  keepSubscribed(signal, logIn);
+  vi.spyOn(device.push, 'subscribe').mockResolvedValue('allowed');
+  vi.spyOn(device.push, 'subscription').mockResolvedValue('allowed');
+  permission.mockResolvedValue('granted');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.element(where).not.toBeInTheDocument();
+  await vi.waitFor(() => expect(logIn).toHaveBeenCalled());
 });
 
 test('Once notifications are allowed, the browser is asked to persist the data, though none can come yet', async () => {
@@ -35,7 +45,7 @@ test('Once notifications are allowed, the browser is asked to persist the data, 
   vi.spyOn(device.push, 'subscribe').mockRejectedValue(new Error('no push service'));
   const persist = vi.spyOn(device.storage, 'persist');
   const holder = document.createElement('div');
-  const offer = await notificationOffer();
+  const offer = await notificationOffer(new AbortController().signal);
   const draw = () => void render(offer(draw), holder);
   draw();
   holder.querySelector('button')!.click();

@@ -11,6 +11,7 @@ import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import { tap } from '../../kit/controls/binding.ts';
+import { onForeground } from '../../kit/foreground.ts';
 import { say } from '../../kit/news.ts';
 
 /** The subscription that the server has got last. */
@@ -34,6 +35,8 @@ export function keepSubscribed(signal: AbortSignal, logIn: () => Promise<boolean
   }
   renewed.add(() => void informServer(), signal);
   void ended.then(renew);
+  // The user may have allowed notifications in the phone's settings.
+  onForeground(() => void renew(), signal);
 }
 
 /**
@@ -56,15 +59,25 @@ async function renew(): Promise<void> {
 }
 
 /**
- * Offers notifications to a user who has not said yet whether they want any. One who has blocked them is told
- * where to allow them.
+ * Offers notifications, until the signal ends, to a user who has not said yet whether they want any. One who has
+ * blocked them is told where to allow them.
  */
-export async function notificationOffer(): Promise<(redraw: () => void) => unknown> {
+export async function notificationOffer(
+  signal: AbortSignal,
+): Promise<(redraw: () => void) => unknown> {
   const { pushKey } = config();
-  const decided = async () => (pushKey ? device.push.permission() : undefined);
-  let permission = await decided();
+  let permission: NotificationPermission | undefined;
+  let redraw = () => {};
+  async function follow(): Promise<void> {
+    const now = pushKey ? await device.push.permission() : undefined;
+    if (now === permission) return;
+    permission = now;
+    redraw();
+  }
+  await follow();
+  onForeground(() => void follow(), signal);
 
-  async function turnOn(redraw: () => void): Promise<void> {
+  async function turnOn(): Promise<void> {
     // Chromium refuses to persist the stored data until notifications are allowed.
     const subscribing = device.push.subscribe(pushKey).finally(() => void device.storage.persist());
     try {
@@ -75,11 +88,11 @@ export async function notificationOffer(): Promise<(redraw: () => void) => unkno
     } catch {
       await nalert('Notifications can’t be turned on just now. Vantro tries again when it starts.');
     }
-    permission = await decided();
-    redraw();
+    await follow();
   }
 
-  return (redraw) => {
+  return (draw) => {
+    redraw = draw;
     if (permission === 'denied') {
       return html`<p class="card">${STRINGS.NOT_ALLOWED_NOTIFICATIONS}</p>`;
     }
@@ -88,7 +101,7 @@ export async function notificationOffer(): Promise<(redraw: () => void) => unkno
       <p>
         Hear at once when somebody writes to you or gives you work, even while Vantro is closed.
       </p>
-      <button @click=${tap(() => turnOn(redraw))}>Turn On Notifications</button>
+      <button @click=${tap(turnOn)}>Turn On Notifications</button>
     </div>`;
   };
 }
