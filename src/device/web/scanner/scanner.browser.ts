@@ -31,6 +31,17 @@ test.each([
   expect(await scanned).toBe('D-7');
 });
 
+test('If the camera breaks off, the code is typed', async () => {
+  const stream = document.createElement('canvas').captureStream();
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+  const scanned = webScanner.scan();
+  await expect.element(page.getByText('Point the camera')).toBeVisible();
+  for (const track of stream.getTracks()) track.stop();
+  await expect.element(page.getByText('Another app is using the camera')).toBeVisible();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(await scanned).toBeUndefined();
+});
+
 test('Who closes it has scanned nothing', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
   const scanned = webScanner.scan();

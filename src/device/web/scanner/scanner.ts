@@ -55,6 +55,8 @@ async function watch(
   if (track) offerTorch(track, torch);
   view.srcObject = stream;
   while (!signal.aborted) {
+    // Another app has taken the camera, or the user has locked it: the last image stands still.
+    if (track?.readyState === 'ended') throw new CameraFailure('in use');
     const code = view.readyState >= view.HAVE_CURRENT_DATA && (await read(view));
     if (code) {
       // The user may be looking at the machine, not at the phone.
