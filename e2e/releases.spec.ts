@@ -28,20 +28,20 @@ const isNewerWaiting = (page: Page) =>
 
 const HASHED = /(-[\w-]{8})(\.(?:js|css|wasm))/g;
 
-/** Writes another version, all files under other names. */
-async function buildNewer(folder: string): Promise<void> {
+/** Writes another version, all files under other names. `change` may change what is in them. */
+async function buildNewer(folder: string, change = (text: string) => text): Promise<void> {
   const files = (await readdir('dist', { recursive: true, withFileTypes: true })).filter((entry) =>
     entry.isFile(),
   );
   for (const { parentPath, name } of files) {
     const text = await readFile(join(parentPath, name), 'latin1');
-    const newer = text.replace(HASHED, '$1n$2').replace('<title>Vantro', '<title>Newer Vantro');
+    const renamed = text.replace(HASHED, '$1n$2').replace('<title>Vantro', '<title>Newer Vantro');
     const path = join(folder, relative('dist', parentPath), name.replace(HASHED, '$1n$2'));
     await mkdir(dirname(path), { recursive: true });
-    await writeFile(path, newer, 'latin1');
+    await writeFile(path, change(renamed), 'latin1');
   }
   const worker = await readFile('dist/sw.js', 'utf8');
-  await writeWorker(folder, worker.slice(worker.indexOf('\n') + 1));
+  await writeWorker(folder, change(worker.slice(worker.indexOf('\n') + 1)));
 }
 
 /** Puts another version on the server, and waits until the browser has fetched it. */
@@ -133,6 +133,20 @@ test('a new version waits while a work clock runs', async ({ page, site }, testI
   await expect(page.getByText('Paused', { exact: true })).toBeVisible();
   await menu.click();
   await becomesNewer(page);
+});
+
+test('a phone whose browser is too old for a new version keeps the one that it has', async ({
+  page,
+  site,
+}, testInfo) => {
+  await openClient(page);
+  const folder = testInfo.outputPath('newer');
+  await buildNewer(folder, (text) => text.replaceAll('Map.groupBy', 'Map.notYetThere'));
+  site.client = builtClient(folder);
+  const update = page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+  await expect(update).rejects.toThrow('evaluation failed');
+  await openClient(page);
+  await expect(page).toHaveTitle(/– Vantro$/);
 });
 
 test('a new version that takes over late leaves the user to the work that they have begun', async ({

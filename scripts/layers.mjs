@@ -6,6 +6,8 @@
 import { dirname, join, relative } from 'node:path';
 
 const LAYERS = [
+  // What the page loads beside the client.
+  ['../public'],
   ['device'],
   ['device/web'],
   ['core'],

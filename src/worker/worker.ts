@@ -3,6 +3,8 @@
  * before that version takes over. That happens once no page uses the old version, or all pages are idle. Each
  * page then loads the new version when its user is idle, and gets the old files until then.
  */
+// Comes first: it fails in a browser that is too old for this version.
+import '../../public/requirements.js';
 import './notifications.ts';
 import { addressOf, areIdle, openPages, report } from './pages.ts';
 
