@@ -81,6 +81,18 @@ test('Once a text fits, nothing is said of the one before', async () => {
   expect([field.value, note()]).toEqual(['abcxxxxxxx', undefined]);
 });
 
+test('What is said is in sight, even where the field is only half', async () => {
+  const room = document.body.appendChild(document.createElement('div'));
+  room.style.cssText = 'height: 80px; overflow: auto';
+  room.append(holder);
+  draw('');
+  field.focus({ preventScroll: true });
+  await cdp().send('Input.insertText', { text: 'x'.repeat(20) });
+  const bottomOf = (element: Element) => Math.floor(element.getBoundingClientRect().bottom);
+  expect(bottomOf(holder.querySelector('.fault')!)).toBeLessThanOrEqual(bottomOf(room));
+  room.replaceWith(holder);
+});
+
 test('A full field says so at the first key that does nothing, until there is room', async () => {
   fill('abcdefghi');
   await userEvent.keyboard('j');

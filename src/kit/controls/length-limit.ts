@@ -54,6 +54,7 @@ function say(field: Field, text: string): void {
   note.ariaHidden = 'true';
   render(html`${icon('warning')}${text}`, note);
   (field.closest('.field') ?? field.parentElement!).append(note);
+  note.scrollIntoView({ block: 'nearest' });
   said = { text, field, note };
   sayAloud(text);
 }
