@@ -3,7 +3,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import '../kit/look/look.css';
 import { enter, field, find } from '../testing/screen.ts';
 import { answerFields } from './answer-fields.ts';
-import { answersTo, type Answer, type Answers, type Kind, type Question } from './question.ts';
+import {
+  answersTo,
+  asInput,
+  type Answer,
+  type Answers,
+  type Kind,
+  type Question,
+} from './question.ts';
 
 const holder = document.body.appendChild(document.createElement('div'));
 beforeEach(() => render(html``, holder));
@@ -75,6 +82,15 @@ test.each<[Kind, string[], boolean, boolean]>([
   show([ask('state', kind, { choices, isRequired, faultIn })]);
   expect(holder.innerText.includes('no answers to choose from')).toBe(isSaid);
   expect(find('state')).not.toBeNull();
+});
+
+test('An answer of several lines that is typed back to the saved one is no input', () => {
+  const questions = [ask('note', 'text', { answer: ['Rust\r\nand dust'] })];
+  const { answers } = show(questions);
+  enter('note', 'Rust');
+  expect(asInput(questions, answers())).toEqual({ note: ['Rust'] });
+  enter('note', 'Rust\r\nand dust');
+  expect(asInput(questions, answers())).toEqual({ note: undefined });
 });
 
 test('A tick and a date are answers, too', () => {

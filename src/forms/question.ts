@@ -4,6 +4,7 @@
  */
 import type { FormValues } from '../core/queue/write.ts';
 import { integer, type Named } from '../core/text/decode.ts';
+import { asInField } from '../core/text/line-breaks.ts';
 import { withoutMarkup } from '../core/text/markup.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 
@@ -100,7 +101,8 @@ export function asInput(questions: readonly Question[], given: Answers): Answers
   const all = questions.flatMap((question) => [question, ...openedBy(question)]);
   const taken = Object.entries(given).map(([id, answer]) => {
     const saved = all.find((question) => question.id === id)?.answer ?? [];
-    return [id, saved.join() === answer.join() ? undefined : answer];
+    const isSaved = asInField(saved.join()) === asInField(answer.join());
+    return [id, isSaved ? undefined : answer];
   });
   return Object.fromEntries(taken) as Answers;
 }

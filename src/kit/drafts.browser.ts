@@ -79,11 +79,12 @@ test('A field typed back to its saved value is no draft, and untouched fields fo
   visit = new AbortController();
   const later = await draft(
     'wo_17_comment',
-    { ...saved, comment: 'From the server' },
+    { ...saved, comment: 'From the\r\nserver' },
     visit.signal,
   );
-  expect(later.value).toEqual({ comment: 'From the server', tenantSees: true });
-  later.change({ tenantSees: false });
+  expect(later.value).toEqual({ comment: 'From the\r\nserver', tenantSees: true });
+  // Fields have other line breaks than the server.
+  later.change({ tenantSees: false, comment: 'From the\nserver' });
   expect(later.isUnsaved).toBe(false);
 });
 

@@ -18,6 +18,7 @@ import { decodeJSON } from '../core/store/stored.ts';
 import { agrees } from './dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { record } from '../core/text/decode.ts';
+import { asInField } from '../core/text/line-breaks.ts';
 import { device } from '../device/bridge.ts';
 
 /** In milliseconds: how long after the last key a draft is stored. */
@@ -282,4 +283,6 @@ export class Draft<T extends object> {
   }
 }
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+const isSame = (one: unknown, other: unknown) => written(one) === written(other);
+const written = (value: unknown) =>
+  JSON.stringify(value, (_, part: unknown) => (typeof part === 'string' ? asInField(part) : part));

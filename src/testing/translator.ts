@@ -6,7 +6,8 @@ export function translatePage(): void {
   const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE;
 
   function translate(text: Text): void {
-    if (!text.data.trim() || text.parentElement?.closest('font, script, style, textarea, title')) return;
+    if (!text.data.trim() || text.parentElement?.closest('font, script, style, textarea, title'))
+      return;
     const outer = document.createElement('font');
     outer.appendChild(document.createElement('font')).textContent = text.data;
     text.replaceWith(outer);

@@ -4,6 +4,7 @@
  */
 import { html, render } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { asInField } from '../../core/text/line-breaks.ts';
 import { sayAloud } from '../news.ts';
 import { icon } from '../views/icons.ts';
 
@@ -28,10 +29,10 @@ function limit(event: Event): void {
   say(field, sayExcess(added - room));
 }
 
-/** Every line break is one character. A field of one line drops those at the end, which come with copied cells. */
+/** A field of one line drops the line breaks at the end, which come with copied cells. */
 function lengthIn(field: Field, text: string): number {
-  const taken = field instanceof HTMLInputElement ? text.replace(/[\r\n]+$/, '') : text;
-  return taken.replaceAll('\r\n', '\n').length;
+  const taken = asInField(text);
+  return (field instanceof HTMLInputElement ? taken.replace(/\n+$/, '') : taken).length;
 }
 
 const selectedIn = ({ selectionStart, selectionEnd }: Field) =>

@@ -193,6 +193,16 @@ test('What is half typed stays through other changes and a new opening, until it
   expect(find('txtCommentAddComment')!.value).toBe('');
 });
 
+test('Details that are typed back to what they were don’t hide those of colleagues', async () => {
+  const lines = 'Water below the sink\r\nKey at the desk';
+  await keep({ ...ORDER, details: lines });
+  await edit();
+  enter('txtDetails', `${lines}.`);
+  enter('txtDetails', lines);
+  await keep({ ...ORDER, details: 'Water everywhere' });
+  await vi.waitFor(() => expect(find('txtDetails')!.value).toBe('Water everywhere'));
+});
+
 test('What is typed on while a comment or the details are saved is not lost with them', async () => {
   await edit();
   for (const [field, button] of [
