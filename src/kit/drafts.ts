@@ -70,9 +70,11 @@ export async function unsavedUnder(beginning: string): Promise<readonly string[]
   return [...found].map((storeKey) => storeKey.slice(storeKeyOf('').length));
 }
 
-const openUnder = (key: string) => [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
+/** The draft of a form that is open, on this page or on one below; undefined if it isn't open. */
+export const openUnder = (key: string): Draft<object> | undefined =>
+  [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
 
-/** The values in a form that is open, on this page or on one below; undefined if it isn't open. */
+/** The values in such a form. */
 export const typedIn = <T extends object>(key: string) => openUnder(key)?.value as T | undefined;
 
 /**
@@ -118,17 +120,18 @@ export const removalOf = (keys: readonly string[]): StoreOps => remove(keys.map(
 /**
  * Saves drafts with `work`, which must commit the store operations that it is given: they remove the drafts.
  * If another window has saved or discarded one of them, the user is asked whether to save it once more; the
- * answer is false if they don't want to.
+ * answer is false if they don't want to. `question` names what that is, where it isn't on screen by itself.
  */
 export async function saveOnce(
   drafts: readonly Pick<Draft<object>, 'removal' | 'removalOnce'>[],
   work: (removal: StoreOps) => Promise<unknown>,
+  question: string = STRINGS.SAVE_ONCE_MORE,
 ): Promise<boolean> {
   try {
     await work(drafts.map(({ removalOnce }) => removalOnce));
   } catch (error) {
     if (!(error instanceof EndedElsewhere)) throw error;
-    if (!(await agrees(STRINGS.SAVE_ONCE_MORE, STRINGS.CANCEL_YES_BUTTONS))) return false;
+    if (!(await agrees(question, STRINGS.CANCEL_YES_BUTTONS))) return false;
     await work(drafts.map(({ removal }) => removal));
   }
   return true;

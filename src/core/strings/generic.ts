@@ -166,6 +166,8 @@ export const GENERIC = {
   EXCESS_OF_ONE: '1 character too long',
   FIELD_FULL: 'Full: no more than ',
   SAVE_ONCE_MORE: 'This was saved or given up in another window. Do you want to save it once more?',
+  HOURS_ONCE_MORE:
+    'Your hours were saved or given up in another window. Do you want to save them once more?',
   PREV_DATA_LOST: 'Your form data has not been saved. Continue?',
   ENTER_QANTITY: 'Please enter a quantity',
   SELECT_MATERIAL: 'Please select a material',

@@ -15,6 +15,7 @@ import { hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
+import { saveHoursOnce } from '../../../records/summary/hours-once.ts';
 import {
   confirmWithoutRefused,
   isLaborReplaced,
@@ -110,12 +111,16 @@ export function summaryPageOf({
       ];
       const isReplaced: IsReplaced = (refused) => isLaborReplaced(summary, refused);
       if (!(await confirmWithoutRefused(pmTasks, latest, writes, isReplaced))) return false;
-      await save(pmTasks, latest, writes, [
-        removal,
-        ...removalOf(others),
-        ...givenUp.removal,
-        removeMyTasksItem(latest),
-      ]);
+      const isSaved = await saveHoursOnce(drafts.hours, summary, (hoursRemoval) =>
+        save(pmTasks, latest, writes, [
+          removal,
+          ...hoursRemoval,
+          ...removalOf(others),
+          ...givenUp.removal,
+          removeMyTasksItem(latest),
+        ]),
+      );
+      if (!isSaved) return false;
       await Promise.all([...others.map(discardDraft), givenUp.discard()]);
       say(`${closingOf(building).status}: ${withNumber(latest.taskName, latest)}`);
       return true;

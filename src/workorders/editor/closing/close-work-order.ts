@@ -19,6 +19,7 @@ import { addHoursAsLabor, hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
+import { saveHoursOnce } from '../../../records/summary/hours-once.ts';
 import {
   confirmWithoutRefused,
   isLaborReplaced,
@@ -129,13 +130,17 @@ export function summaryPageOf(
         isLaborReplaced(summary, refused) || isSignatureReplaced(latest, refused, all);
       if (!(await confirmWithoutRefused(workOrders, latest, writes, isReplaced))) return false;
       const others = [drafts.hours, drafts.form, drafts.questions];
-      await save(workOrders, latest, writes, [
-        removal,
-        ...removalOf(others),
-        ...givenUp.removal,
-        removeMyTasksItem(latest),
-        ...discardClock,
-      ]);
+      const isSaved = await saveHoursOnce(drafts.hours, summary, (hoursRemoval) =>
+        save(workOrders, latest, writes, [
+          removal,
+          ...hoursRemoval,
+          ...removalOf(others),
+          ...givenUp.removal,
+          removeMyTasksItem(latest),
+          ...discardClock,
+        ]),
+      );
+      if (!isSaved) return false;
       await Promise.all([...others.map(discardDraft), givenUp.discard()]);
       const done = isCompletion(closing) ? 'Completed' : 'Closed';
       say(`${done}: ${withNumber(latest.categoryIssue, latest)}`);

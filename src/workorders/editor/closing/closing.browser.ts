@@ -3,8 +3,9 @@ import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { commit } from '../../../core/store/store.ts';
+import { commit, delKV, getKV } from '../../../core/store/store.ts';
 import { registerForms } from '../../../forms/register.ts';
+import { storeKeyOf } from '../../../kit/drafts.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { myTasks } from '../../../records/my-tasks.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
@@ -75,6 +76,13 @@ async function openSummary(hours = '1.5'): Promise<void> {
   await transition('pageSaveCompleteWOSummary', { order, draftKey: 'wo_17', hours });
   await field(SUMMARY);
 }
+
+/** Nothing has to be answered before the end. */
+const removeQuestions = () =>
+  commit([
+    [workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, formData: {} }] })],
+    [`incidentTemplates_${getPMO().id}`, () => undefined],
+  ]);
 
 const SUMMARY = 'txtSaveCompleteWOSummaryPageField';
 const arriveAt = (page: string) => vi.waitFor(() => expect(currentPage()).toBe(page));
@@ -150,8 +158,7 @@ test('Hours are corrected on the last page, until others are typed on the way th
 
 test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {
   await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
-  await commit([[workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, formData: {} }] })]]);
-  await commit([[`incidentTemplates_${getPMO().id}`, () => undefined]]);
+  await removeQuestions();
   await type(SUMMARY, 'All dry again');
   await press('btnSaveCompleteWOSummary');
   expect(said).toEqual(['The 00:00 on this timer will be lost.']);
@@ -187,6 +194,24 @@ test('Hours saved where the order is open a second time no longer wait where it 
   await goBackOne();
   expect((await field('txtHours')).value).toBe('');
   expect(said).toEqual([]);
+});
+
+test('Hours that another window has saved are booked once more only if the user wants that', async () => {
+  await removeQuestions();
+  await goBackOne();
+  await type('txtHours', '2');
+  await vi.waitFor(async () => expect(await getKV(storeKeyOf('wo_17_hours'))).toContain('2'));
+  await openSummary('2');
+  await type(SUMMARY, 'All dry again');
+  await delKV(storeKeyOf('wo_17_hours'));
+  await press('btnSaveCompleteWOSummary');
+  await vi.waitFor(() => expect(said).toEqual([STRINGS.HOURS_ONCE_MORE]));
+  expect(await sent()).toEqual([]);
+  // Without them, there is nothing to ask.
+  await type('txtSaveCompleteWOHours', '');
+  await press('btnSaveCompleteWOSummary');
+  await arriveAt('pageMenu');
+  expect(said).toHaveLength(1);
 });
 
 test('What somebody else has ended meanwhile is not ended again', async () => {
