@@ -1,4 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { setKV } from '../../core/store/store.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
 import { startClient } from '../../testing/client.ts';
 import { find, press } from '../../testing/screen.ts';
 import { showSection } from '../../testing/section.ts';
@@ -53,4 +56,13 @@ test.each<[string, object, number]>([
   find('chk_9_restore')!.click();
   await press('btnRestoreImp');
   expect(saved).toMatchObject([{ fsbmt: 'resolveImpairment' }]);
+});
+
+test('Who restores it hears that a comment was not saved', async () => {
+  const { said } = await startClient();
+  await setKV(storeKeyOf('wo_17_comment'), '{"text":"Pump replaced"}');
+  const { saved } = await show();
+  find('chk_9_restore')!.click();
+  await press('btnRestoreImp');
+  expect([said, saved]).toEqual([[STRINGS.PREV_DATA_LOST], []]);
 });

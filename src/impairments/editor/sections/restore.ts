@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
 import { draft } from '../../../kit/drafts.ts';
+import { confirmInputLoss, type GivenUp } from '../../../records/summary/unsaved-input.ts';
 import { mayRestore } from '../../impairment.ts';
 import { faultInNotified, keyContacts, NOBODY } from '../../key-contacts.ts';
 import { restore } from '../changes.ts';
@@ -11,14 +12,22 @@ const notificationOf = (props: Props, { notified }: typeof NOBODY) =>
   ({ ...whomToNotify(props, 'isRestored'), event: 'restore', notified }) as const;
 
 export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: Editor) {
-  const typed = await draft(`${draftKey}_restore`, NOBODY, signal);
+  const restoreKey = `${draftKey}_restore`;
+  const typed = await draft(restoreKey, NOBODY, signal);
   const startsOpen = typed.isUnsaved;
 
   async function save(props: Props): Promise<void> {
-    const toWrite = (entered: typeof NOBODY) =>
-      faultInNotified(notificationOf(props, entered)) ?? restore;
-    if (await saveTyped('restoreSectionContent', typed, toWrite, 'Impairment restored'))
-      await leave();
+    let givenUp: GivenUp | undefined;
+    const toWrite = async (entered: typeof NOBODY) => {
+      const fault = faultInNotified(notificationOf(props, entered));
+      if (fault) return fault;
+      // Such as a comment: nobody would look for it in an impairment that is restored.
+      givenUp = await confirmInputLoss(draftKey, [restoreKey]);
+      return givenUp && { writes: restore, alongside: givenUp.removal };
+    };
+    if (!(await saveTyped('restoreSectionContent', typed, toWrite, 'Impairment restored'))) return;
+    await givenUp?.discard();
+    await leave();
   }
 
   return (props: Props) => {
