@@ -42,11 +42,17 @@ test('If the camera breaks off, the code is typed', async () => {
   expect(await scanned).toBeUndefined();
 });
 
+test('Whoever has keys types the code at once, while no phone brings up its own over the camera', async () => {
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
+  const scanned = webScanner.scan();
+  expect(document.activeElement!.textContent).toContain('Point the camera');
+  await userEvent.keyboard('D-7{Enter}');
+  expect(await scanned).toBe('D-7');
+});
+
 test('Who closes it has scanned nothing', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockReturnValue(new Promise(() => {}));
   const scanned = webScanner.scan();
-  // No keyboard covers the camera's view.
-  expect(document.activeElement!.textContent).toContain('Point the camera');
   await page.getByRole('button', { name: 'Cancel' }).click();
   expect(await scanned).toBeUndefined();
 });

@@ -97,6 +97,10 @@ function build() {
   const field = element('input', { autocomplete: 'off', enterKeyHint: 'go', required: true });
   field.setAttribute('aria-label', 'Code');
   field.setAttribute('autocapitalize', 'off');
+  // Whoever has keys, or a scanner that types, needn't find the field first.
+  hint.addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
+    if (key.length === 1 && !ctrlKey && !metaKey) field.focus();
+  });
   const cancel = element('button', { type: 'button', textContent: 'Cancel', className: 'plain' });
   cancel.addEventListener('click', () => dialog.close());
   const use = element('button', { textContent: 'Use Code', className: 'main' });
