@@ -252,6 +252,10 @@ test('a building without a telephone service takes back what needs one, and a ph
   await page.getByRole('button', { name: 'Done' }).click();
   await page.getByRole('button', { name: 'Add More Emails' }).click();
   await page.getByLabel('Email addresses').fill('left@x.example');
+  // Back from a page above asks nothing.
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.goBack();
+  await expect(page.getByLabel('Email addresses')).toHaveValue('left@x.example');
   await page.goBack();
   await answer(page, 'Your form data has not been saved.', 'Yes');
   await screens.send();

@@ -31,7 +31,10 @@ interface Typed {
   discard(): Promise<void>;
 }
 
-/** For a page where Back means Cancel: discards what was typed, if the user agrees. */
+/**
+ * For a page where Back means Cancel: discards what was typed, if the user agrees. The signal is that of the
+ * visit, since Back on a page above this one closes only that.
+ */
 export function discardOnBack(typed: Typed, signal: AbortSignal): void {
   holdBack(() => mayDiscard(typed), signal);
 }

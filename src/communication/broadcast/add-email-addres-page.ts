@@ -5,7 +5,7 @@ import { validateEmail } from '../../core/text/validators.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { discardOnBack } from '../../kit/leaving.ts';
+import { holdBack, mayDiscard } from '../../kit/leaving.ts';
 import type { OpenPage } from '../../kit/pages.ts';
 import { addressesIn } from '../../records/messages/recipients.ts';
 import markup from './add-email-addres-page.html?raw';
@@ -72,7 +72,8 @@ export function pageAddEmailAddresLoaded({
     },
     discard: async () => typed.change({ typedAddresses: null }),
   };
-  discardOnBack(typedHere, signal);
+  // While another page covers this one, such as the settings, Back closes only that.
+  holdBack(() => !content.isConnected || mayDiscard(typedHere), signal);
   messageSignal.addEventListener('abort', () => void leave(), { signal });
   draw();
 }
