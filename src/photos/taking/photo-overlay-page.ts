@@ -14,6 +14,7 @@ import { device } from '../../device/bridge.ts';
 import type { PictureSize } from '../../device/services.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { draft, storeKeyOf, type Draft } from '../../kit/drafts.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { attempt } from '../../kit/failures.ts';
 import { say } from '../../kit/news.ts';
 import { ask, goBackOne, type OpenPage, type Visit } from '../../kit/pages.ts';
@@ -91,7 +92,8 @@ export function pagePhotoOverlayLoaded({
     // Stored at once, in case the phone ends the client. If there is no room, the user hears of it on Save.
     const isKept = await tryStore(keepPicture(unsaved, picture));
     if (!signal.aborted) await handOver(picture);
-    else say(isKept ? 'Your photo waits under Add Photo.' : STRINGS.NOT_SAVED_FULL);
+    else if (isKept) say('Your photo waits under Add Photo.');
+    else await nalert(STRINGS.NOT_SAVED_FULL);
   }
 
   async function handOver(picture: File): Promise<void> {
