@@ -89,10 +89,10 @@ export function seeMore(grow: () => void, label = 'See More'): TemplateResult {
   ];
   function click({ currentTarget: button }: Event): void {
     const holder = (button as HTMLElement).parentElement!;
-    const index = controlsIn(holder).indexOf(button as HTMLElement);
+    const before = new Set(controlsIn(holder));
     grow();
-    // The first new row has taken the button's place.
-    controlsIn(holder)[index]?.focus({ preventScroll: true });
+    const firstNew = controlsIn(holder).find((control) => !before.has(control));
+    firstNew?.focus({ preventScroll: true });
   }
   return html`<button @click=${click}>${label}</button>`;
 }

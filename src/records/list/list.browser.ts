@@ -74,6 +74,11 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
     arrange: () => order,
     canGrow: () => true,
     step: 2,
+    hint: () => ({ action: { label: 'Remove Filters', run: () => {} } }),
+    further: () =>
+      order.length > 0
+        ? undefined
+        : { label: 'See Others', run: () => (order = ['Lobby', 'Lock']) },
     idOf: (row: string) => row,
     row: (title: string) => row({ title, open: () => {} }),
   };
@@ -95,6 +100,9 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
   expect(focused()).toBe('Lock');
   arrange('Leak');
   expect(focused()).toBe('Leak');
+  arrange();
+  await userEvent.click(page.getByRole('button', { name: 'See Others' }));
+  expect(focused()).toBe('Lobby');
   holder.remove();
 });
 
