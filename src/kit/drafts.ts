@@ -193,6 +193,11 @@ export class Draft<T extends object> {
     return Object.keys(this.#input.typed).length > 0;
   }
 
+  /** Whether the record is open once more in this window: then the input is still there when this form is left. */
+  get isOpenTwice(): boolean {
+    return [...open].some((one) => one !== this && one.#input === this.#input);
+  }
+
   /** Adds what was typed. A field that is back at its saved value is no longer part of the draft. */
   change(fields: Partial<T>): void {
     this.#input.typed = this.#changed({ ...this.#input.typed, ...fields });

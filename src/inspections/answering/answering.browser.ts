@@ -178,6 +178,17 @@ test('Back asks about answers that are not saved, and whoever goes on gives them
   await vi.waitFor(() => expect(find('q_0')?.value).toBe(''));
 });
 
+test('Whoever comes back to an inspection that is still open below finds their answers there, unasked', async () => {
+  await open();
+  enter('q_0', 'Fog');
+  await transition('pageMenu');
+  await transition('pageInspEdit', { id: '17' });
+  await vi.waitFor(() => expect(find('q_0')?.value).toBe('Fog'));
+  await goBackOne();
+  await goBackOne();
+  expect([currentPage(), find('q_0')!.value, said]).toEqual(['pageInspEdit', 'Fog', []]);
+});
+
 test('What another window has saved or given up is saved once more only if the user wants that', async () => {
   await open();
   enter('q_0', 'Fog');

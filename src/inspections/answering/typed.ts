@@ -57,6 +57,8 @@ export async function typedAnswers({ draftKey, signal, redraw }: Editor) {
     /** The sections with unsaved answers. */
     unsaved: (): readonly string[] =>
       [...drafts].flatMap(([sectionId, typed]) => (typed.isUnsaved ? sectionId : [])),
+    /** Whether the inspection is also open on a page below, which keeps the unsaved answers of this section. */
+    areKeptBelow: (sectionId: string) => drafts.get(sectionId)?.isOpenTwice ?? false,
     /** Discards what was typed to questions that have been answered in another way. */
     drop(sectionId: string, answers: Answers): void {
       const none = Object.keys(answers).map((id) => [id, undefined]);

@@ -23,7 +23,7 @@ export async function answers(editor: Editor) {
     const typedIn = await inspectionAnswers.unsaved();
     const isHere = (id: string) =>
       !props.record.isDynamicInspection || props.asked.some((one) => one.id === id);
-    const unsaved = typedIn.filter(isHere);
+    const unsaved = typedIn.filter((id) => isHere(id) && !typed.areKeptBelow(id));
     if (unsaved.length === 0) return true;
     if (!(await agreesToLose(STRINGS.YOU_CAN_LOOSE_DATA))) return false;
     await typed.take(unsaved).discard();
