@@ -74,9 +74,6 @@ export async function unsavedUnder(beginning: string): Promise<readonly string[]
 export const openUnder = (key: string): Draft<object> | undefined =>
   [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
 
-/** The values in such a form. */
-export const typedIn = <T extends object>(key: string) => openUnder(key)?.value as T | undefined;
-
 /**
  * Opens the draft of a form until the signal ends. `saved` has the record's values. The key names the record
  * and the form (`wo_17_comment`); the user's id is added here.

@@ -63,10 +63,10 @@ export async function hoursField<
     return undefined;
   }
 
-  /** The same for closing the record. Hours that are being saved just now aren't taken again. */
-  async function take(): Promise<string | undefined> {
+  /** Whether the record may be closed with them. Waits until hours that are just being saved have left the field. */
+  async function areReady(): Promise<boolean> {
     await Promise.allSettled([saving]);
-    return read();
+    return (await read()) !== undefined;
   }
 
   async function toWrite(props: SectionProps<T, K>): Promise<Write<T> | undefined> {
@@ -98,5 +98,5 @@ export async function hoursField<
       }
     </div>`;
 
-  return { field, take };
+  return { field, areReady };
 }

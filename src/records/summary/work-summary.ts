@@ -1,7 +1,7 @@
 /**
  * The page where the user writes a summary of the work and closes the record. It says at once what the record
  * still lacks. Hours can be entered here; hours that were typed on the record's screen are shown, since they
- * are sent, too. The draft stays until the record is closed, even if the user goes back meanwhile.
+ * are sent, too. The drafts stay until the record is closed, even if the user goes back meanwhile.
  */
 import { html, nothing, render } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
@@ -67,8 +67,8 @@ export interface SummaryPage<T extends Billed> {
   readonly labor: {
     /** The fault among `faultsIn` that says that labor is missing. */
     readonly fault: string;
-    /** The hours that were typed on the record's screen. */
-    readonly hours: string;
+    /** The draft of the hours, which is that of the record's screen: what is corrected here is so there, too. */
+    readonly draftKey: string;
     readonly label: (record: T) => string;
     /** Whether the record needs labor and has none; one that is completed needs it for its closing later. */
     readonly isLacking: (record: T) => boolean;
@@ -106,17 +106,15 @@ export async function showSummaryPage<T extends Billed>(
   const untouched = {
     text: saved,
     isBillable: false,
-    correction: undefined as { readonly typed: string; readonly hours: string } | undefined,
     billTo: undefined as string | undefined,
   };
-  const typed = await draft(draftKey, untouched, signal);
-
-  /** The hours as corrected here, unless others were typed on the record's screen since. */
-  const hoursIn = ({ correction }: typeof untouched) =>
-    correction?.typed === labor.hours ? correction.hours : labor.hours;
+  const [typed, typedHours] = await Promise.all([
+    draft(draftKey, untouched, signal),
+    draft(labor.draftKey, { hours: '' }, signal),
+  ]);
 
   /** Once the field is shown it stays, even if a colleague adds labor while the user types. */
-  let takesHours = labor.hours !== '';
+  let takesHours = typedHours.isUnsaved;
 
   function hoursFields(record: T, isRequired: boolean) {
     takesHours ||= isRequired;
@@ -128,8 +126,8 @@ export async function showSummaryPage<T extends Billed>(
         label: labor.label(record),
         isRequired,
         keyboard: 'decimal',
-        value: hoursIn(typed.value),
-        change: (hours) => typed.change({ correction: { typed: labor.hours, hours } }),
+        value: typedHours.value.hours,
+        change: (hours) => typedHours.change({ hours }),
       }),
       ids.billTo && labor.isLacking(record)
         ? payerField(ids.billTo, record.payers, billTo, (id) => {
@@ -195,7 +193,7 @@ export async function showSummaryPage<T extends Billed>(
   bindEvent(action, 'click', async () => {
     const record = await source.read();
     const entered = typed.value;
-    const hours = takesHours ? hoursIn(entered) : '';
+    const hours = takesHours ? typedHours.value.hours : '';
     const faults = faultsIn(record, entered.text);
     const [fault] = faults.filter((one) => one !== labor.fault || !isWorkTime(hours));
     if (fault) {

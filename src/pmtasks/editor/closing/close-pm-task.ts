@@ -39,8 +39,7 @@ export interface ToClose {
   readonly draftKey: string;
   /** What the building calls it: "Close" or "Complete". */
   readonly verb: string;
-  /** The unsaved input on the task's screen; '' for no hours. */
-  readonly hours: string;
+  /** The unsaved input on the task's screen. */
   readonly ticks: Ticks;
   readonly entries: Entries;
 }
@@ -51,7 +50,6 @@ export function summaryPageOf({
   task,
   draftKey,
   verb,
-  hours,
   ticks,
   entries,
 }: ToClose): SummaryPage<KnownCase> {
@@ -85,7 +83,7 @@ export function summaryPageOf({
     },
     labor: {
       fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM,
-      hours,
+      draftKey: drafts.hours,
       label: (record) => hoursLabel(record.task.history),
       isLacking: lacksLabor,
     },

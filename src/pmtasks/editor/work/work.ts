@@ -34,7 +34,7 @@ export async function work(editor: Editor) {
   const typedEntries = await draft<EntryDraft>(keys.entries, { entries: {} }, signal);
   const steps = stepsSection(editor, typedTicks);
   const readings = readingsSection(editor, typedEntries);
-  const { field, take } = await hoursField<PMTask, Known>(IDS, keys.hours, editor, {
+  const { field, areReady } = await hoursField<PMTask, Known>(IDS, keys.hours, editor, {
     pending: (hours) => `Added ${Number(hours)} hours pending`,
     needsLabor: ({ record: task, session }) => lacksLabor({ task, session }),
     addLabor,
@@ -43,12 +43,11 @@ export async function work(editor: Editor) {
   async function openSummary(props: Props): Promise<void> {
     if (offersOf(props).close === 'awaitsTime') return nalert(AWAITS_TIME);
     const { record: task, building } = props;
-    const hours = await take();
-    if (hours === undefined) return;
+    if (!(await areReady())) return;
     const { ticks } = typedTicks.value;
     const { entries } = typedEntries.value;
     const { verb } = closingOf(building);
-    const args = { task, draftKey, verb, hours, ticks, entries };
+    const args = { task, draftKey, verb, ticks, entries };
     await transition('pageSaveCompletePMSummary', args);
   }
 

@@ -9,7 +9,7 @@ import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft, removalOf, typedIn } from '../../../kit/drafts.ts';
+import { discardDraft, removalOf } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
@@ -53,11 +53,11 @@ export interface ToClose {
   readonly draftKey: string;
 }
 
-/** `hours` are those typed beside the button; undefined if there is no such field. */
+/** `hasHours`: whether hours are sent in any case, since there is a field for them beside the button. */
 export function summaryPageOf(
   { order, draftKey }: ToClose,
   closing: Closing,
-  hours?: string,
+  hasHours = false,
 ): SummaryPage<Case & Billed> {
   const { serviceRequestId: id, buildingId, tenantId } = order;
   const drafts = closingDrafts(draftKey);
@@ -95,7 +95,7 @@ export function summaryPageOf(
     },
     labor: {
       fault: STRINGS.LABOR_BEFORE_CLOSING,
-      hours: hours ?? typedIn<{ hours: string }>(drafts.hours)?.hours ?? '',
+      draftKey: drafts.hours,
       label: (record) => hoursLabel(record.order.history),
       isLacking: lacksLabor,
     },
@@ -122,7 +122,7 @@ export function summaryPageOf(
         ...answers,
         closeWork(closing, summary, keepInternalOf(building).default),
         // Hours are sent with the new status, so they depend on the closing.
-        ...(summary.labor || (hours === undefined && !summary.hours)
+        ...(summary.labor || !(hasHours || summary.hours)
           ? []
           : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
       ];

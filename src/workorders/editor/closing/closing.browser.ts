@@ -68,12 +68,13 @@ beforeEach(async () => {
   ]);
   await resetTo('pageMenu');
   await transition('pageWOEdit', { id: '17' });
+  await type('txtHours', '1.5');
   await openSummary();
 });
 
-async function openSummary(hours = '1.5'): Promise<void> {
+async function openSummary(): Promise<void> {
   const order = (await workOrders.read('17'))!;
-  await transition('pageSaveCompleteWOSummary', { order, draftKey: 'wo_17', hours });
+  await transition('pageSaveCompleteWOSummary', { order, draftKey: 'wo_17', hasHours: true });
   await field(SUMMARY);
 }
 
@@ -142,18 +143,18 @@ test('Who turns back on the way has sent nothing, and finds summary and answers 
   expect((await field('q1')).value).toBe('20');
 });
 
-test('Hours are corrected on the last page, until others are typed on the way there', async () => {
+test('Hours that are corrected on the last page are so on the work order, too', async () => {
   const HOURS = 'txtSaveCompleteWOHours';
   expect((await field(HOURS)).value).toBe('1.5');
   await type(HOURS, '2');
-  for (const [typed, shown] of [
-    ['1.5', '2'],
-    ['3', '3'],
-  ]) {
-    await goBackOne();
-    await openSummary(typed);
-    expect((await field(HOURS)).value).toBe(shown);
-  }
+  await goBackOne();
+  expect((await field('txtHours')).value).toBe('2');
+  await press('btnSaveComment');
+  await vi.waitFor(async () => expect(await getCalls()).toHaveLength(1));
+  expect((await getCalls())[0]!.write!.parameters).toMatchObject({ thrs: 2 });
+  await type('txtHours', '1.5');
+  await openSummary();
+  expect((await field(HOURS)).value).toBe('1.5');
 });
 
 test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {
@@ -201,7 +202,7 @@ test('Hours that another window has saved are booked once more only if the user 
   await goBackOne();
   await type('txtHours', '2');
   await vi.waitFor(async () => expect(await getKV(storeKeyOf('wo_17_hours'))).toContain('2'));
-  await openSummary('2');
+  await openSummary();
   await type(SUMMARY, 'All dry again');
   await delKV(storeKeyOf('wo_17_hours'));
   await press('btnSaveCompleteWOSummary');

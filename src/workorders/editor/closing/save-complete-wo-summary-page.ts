@@ -10,8 +10,8 @@ export { markup };
 declare module '../../../kit/pages.ts' {
   interface Pages {
     pageSaveCompleteWOSummary: ToClose & {
-      /** Those typed beside the button; undefined if the work clock has recorded them. */
-      readonly hours: string | undefined;
+      /** Whether there is a field for hours beside the button: without one, the work clock has recorded them. */
+      readonly hasHours: boolean;
     };
   }
 }
@@ -34,5 +34,5 @@ export function pageSaveCompleteWOSummaryLoaded(
   opened: OpenPage<'pageSaveCompleteWOSummary'>,
 ): void {
   const closing = getPMO().isShowComplete ? 'submitCommentandComplete' : 'submitCommentandClose';
-  void showSummaryPage(IDS, summaryPageOf(opened.args, closing, opened.args.hours), opened);
+  void showSummaryPage(IDS, summaryPageOf(opened.args, closing, opened.args.hasHours), opened);
 }

@@ -20,17 +20,16 @@ const IDS = { section: 'liComment', hours: 'txtHours', save: 'btnSaveComment' };
 export async function hoursSection(editor: Editor) {
   const { draftKey } = editor;
   const { hours: hoursKey } = closingDrafts(draftKey);
-  const { field, take } = await hoursField<WorkOrder, Known>(IDS, hoursKey, editor, {
+  const { field, areReady } = await hoursField<WorkOrder, Known>(IDS, hoursKey, editor, {
     pending: () => STRINGS.SAVE_PENDING,
     needsLabor: ({ record: order, session }) => lacksLabor({ order, session }),
     addLabor: addHoursAsLabor,
   });
 
   async function openSummary(props: Props): Promise<void> {
-    const isCounted = clockStatus(props) !== undefined;
-    const hours = isCounted ? undefined : await take();
-    if (!isCounted && hours === undefined) return;
-    await transition('pageSaveCompleteWOSummary', { order: props.record, draftKey, hours });
+    const hasHours = clockStatus(props) === undefined;
+    if (hasHours && !(await areReady())) return;
+    await transition('pageSaveCompleteWOSummary', { order: props.record, draftKey, hasHours });
   }
 
   function content(props: Props) {
