@@ -233,13 +233,15 @@ test('On a full disk nothing has changed, the text stays, and the user is told',
   expect(await getCalls()).toEqual([]);
 });
 
-test('Critical shows the work order on screen, never what was ticked on the one before', async () => {
+test('Critical shows the work order on screen, and what was ticked there alone', async () => {
   await keep({ ...ORDER, serviceRequestId: 18 });
   await keep(ORDER);
   await edit();
   find('chkAlert')!.click();
   await edit('18');
   expect(find('chkAlert')!.checked).toBe(false);
+  await edit();
+  expect(find('chkAlert')!.checked).toBe(true);
 });
 
 test('Nothing is sent that the organization no longer offers, and the screen doesn’t show', async () => {

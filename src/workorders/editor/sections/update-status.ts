@@ -2,10 +2,9 @@
 import { html, nothing } from 'lit-html';
 import { nalert } from '../../../kit/dialogs.ts';
 import { tap } from '../../../kit/controls/binding.ts';
-import { readFormValues } from '../../../kit/controls/form-values.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { tick } from '../../../kit/controls/fields.ts';
-import { discardDraft } from '../../../kit/drafts.ts';
+import { discardDraft, draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask, transition } from '../../../kit/pages.ts';
 import { lastingId } from '../../../records/reference.ts';
@@ -30,9 +29,12 @@ const RESOLVE = {
   done: 'Hold resolved',
 };
 
-export function statusSection({ draftKey, redraw }: Editor) {
-  /** The user's unsaved choices; for all others the record's value counts. */
-  let chosen: { flag?: string; isCritical?: boolean } = {};
+/** Null for what the order has. */
+const AS_SAVED = { flag: null as string | null, isCritical: null as boolean | null };
+
+export async function statusSection({ draftKey, signal, saveTyped, redraw }: Editor) {
+  const typed = await draft(`${draftKey}_status`, AS_SAVED, signal);
+  const startsOpen = typed.isUnsaved;
 
   return (props: Props) => {
     const { record: order, session, building } = props;
@@ -41,18 +43,13 @@ export function statusSection({ draftKey, redraw }: Editor) {
     const flags = building?.flags ?? [];
     /** The flag that the list shows and that is sent: the first one if the order's flag no longer exists. */
     const flagNow = () => {
-      const id = chosen.flag ?? order.flagSelected;
+      const id = typed.value.flag ?? order.flagSelected;
       return flags.find((flag) => flag.id === id) ?? flags[0] ?? { id, name: '' };
     };
-    const isCritical = () => chosen.isCritical ?? order.alert;
+    const isCritical = () => typed.value.isCritical ?? order.alert;
 
-    async function saveChosen(): Promise<void> {
-      const formValues = readFormValues('liUpdateStatus');
-      await save(workOrders, order, { ...setFlag(flagNow(), isCritical()), formValues });
-      chosen = {};
-      redraw();
-      say('Status saved');
-    }
+    const saveChosen = () =>
+      saveTyped('liUpdateStatus', typed, () => setFlag(flagNow(), isCritical()), 'Status saved');
 
     async function changeHold(): Promise<void> {
       const { title, isReasonRequired, change, done } = order.isHeld ? RESOLVE : HOLD;
@@ -64,17 +61,17 @@ export function statusSection({ draftKey, redraw }: Editor) {
       const latest = (await workOrders.read(order.serviceRequestId)) ?? order;
       // Putting a closed order on hold would open it again.
       if (isOpen(order) && !isOpen(latest)) return nalert(sayClosed(latest));
-      const write = change(comment, chosen.isCritical ?? latest.alert);
+      const write = change(comment, typed.value.isCritical ?? latest.alert);
       const { formValues } = comment;
       await save(workOrders, latest, { ...write, formValues }, pause(lastingId(latest)));
-      delete chosen.isCritical;
+      typed.change({ isCritical: null });
       redraw();
       await discardDraft(holdKey);
       say(done);
     }
 
     const holdButton = offers.closeFromStatus ? 'btnStatusPlaceHold2' : 'btnStatusPlaceHold1';
-    return html`<details id="liUpdateStatus">
+    return html`<details id="liUpdateStatus" ?open=${startsOpen}>
       <summary><h2>Update Status</h2></summary>
       <div class="fields">
         ${
@@ -84,9 +81,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
                 label: 'FLAG',
                 rows: flags,
                 chosen: flagNow(),
-                choose: (flag) => {
-                  chosen.flag = flag.id;
-                },
+                choose: ({ id }) => typed.change({ flag: id === order.flagSelected ? null : id }),
               })
             : nothing
         }
@@ -94,9 +89,7 @@ export function statusSection({ draftKey, redraw }: Editor) {
           id: 'chkAlert',
           label: 'Critical',
           isTicked: isCritical(),
-          change(isNow) {
-            chosen.isCritical = isNow;
-          },
+          change: (isNow) => typed.change({ isCritical: isNow === order.alert ? null : isNow }),
         })}
         <div id="divUpdateStatusButtons" class="pair">
           <button id="btnStatusSave" @click=${tap(saveChosen)}>Save</button>
