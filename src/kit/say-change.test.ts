@@ -7,6 +7,8 @@ const MADE_HERE = { extMappingJSON: '[]' };
 
 test.each<[string, string, QueuedWrite['parameters'], string]>([
   ['UpdateWO', 'submitArrival', { sr: 17 }, 'Arrival for work order 17'],
+  // With a quick reply to choose from, a comment that nobody wrote is a blank.
+  ['UpdateWO', 'submitEndHold', { sr: 17, comment: ' ' }, 'End of hold for work order 17'],
   ['UpdatePM', 'submitSaveSteps', { sr: 17 }, 'Steps for PM task 17'],
   ['UpdatePM', 'deleteEquip', MADE_HERE, 'Deleted equipment'],
   [

@@ -19,11 +19,13 @@ export function sayWhat({ subTT, fsbmt, write }: Omit<Change, 'subject'>): strin
   if (!write) return 'A change';
   const { comment, histnote, submitted } = write.parameters;
   const [[, name] = []] = (NAMED.includes(fsbmt) && write.formValues) || [];
-  const words = name ?? (WITHOUT_USER_TEXT.includes(fsbmt) ? '' : comment || histnote);
+  const words = String(
+    name ?? (WITHOUT_USER_TEXT.includes(fsbmt) ? '' : comment || histnote || ''),
+  );
   const isSignature = write.enclosed && 'signature' in write.enclosed;
   const called = isSignature ? 'Signature' : (nameOfChange(fsbmt) ?? (fsbmt || subTT));
   const what = String(submitted) === '1' ? 'Submitted hours' : called;
-  return words ? `${what} ${quote(String(words))}` : what;
+  return words.trim() ? `${what} ${quote(words)}` : what;
 }
 
 /** Such as: Comment “Valve shut” for work order 48201. */
