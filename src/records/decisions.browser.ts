@@ -87,6 +87,12 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     { told: 'Bo has it now.' },
   ],
   [
+    'an order is taken and put on hold that a colleague has by now',
+    () => unassigned(...reassign(to(MINE), session), arrive(), putOnHold(hold, false)),
+    bosTask,
+    { told: 'Bo has it now.' },
+  ],
+  [
     'an order is handed on that was closed',
     () => order(...reassign(to({ id: '8', name: 'Cy' }), session)),
     closed,

@@ -3,7 +3,7 @@ import type { QueuedCall } from './table.ts';
 import { createdPlaceholder, neededPlaceholders } from './write.ts';
 
 interface Dependent extends QueuedCall {
-  /** Newer changes have overwritten all of it, so that nothing depends on it any more. */
+  /** Newer changes have overwritten all of it: what still counts doesn't go with it any more. */
   readonly isSuperseded?: boolean;
 }
 
@@ -16,14 +16,15 @@ export function withDependents<C extends Dependent>(
   { number, outline }: QueuedCall,
 ): C[] {
   const placeholders = new Set([createdPlaceholder(outline)]);
-  const numbers = new Set<number>();
+  const [current, superseded] = [new Set<number>(), new Set<number>()];
   return calls.filter((call) => {
+    const numbers = call.isSuperseded ? superseded : current;
     const needs =
       neededPlaceholders(call.write).some((one) => placeholders.has(one)) ||
-      (!call.isSuperseded && call.dependencies.some((one) => numbers.has(one)));
+      call.dependencies.some((one) => numbers.has(one));
     if (!needs && call.number !== number) return false;
     placeholders.add(createdPlaceholder(call.outline));
-    if (!call.isSuperseded) numbers.add(call.number);
+    numbers.add(call.number);
     return true;
   });
 }

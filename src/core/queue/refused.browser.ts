@@ -539,6 +539,23 @@ test('an end waits for no save that was made anew since, should the server refus
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
+test('what an end has outdated stays together, and what still counts stands for itself', async () => {
+  toWrite = (comment) => (comment === 'taken' ? NO : YES);
+  const after = { recordKey: 'wo_1', dependsOn: ['assignment'] };
+  await makeCall([
+    write({ comment: 'taken' }, { recordKey: 'wo_1', touches: 'assignment' }),
+    write({ comment: 'held' }, { ...after, touches: 'hold' }),
+    write({ comment: 'hours' }, { ...after, touches: addition('labor') }),
+    end('end'),
+  ]);
+  expect(await tryFor(30)).toBe(false);
+  expect(received.at(-1)).toBe('end');
+  const [taken, held, hours] = await getRefusedCalls();
+  expect(held).toMatchObject({ isSuperseded: true, dependsOnReqId: taken!.reqId });
+  expect(hours).toMatchObject({ isSuperseded: false });
+  expect(hours).not.toHaveProperty('dependsOnReqId');
+});
+
 test('with any of those that an end waits for it is deleted, which the user is told before', async () => {
   setMode('emulatedOffline', true);
   onTestFinished(() => setMode('emulatedOffline', false));

@@ -101,15 +101,32 @@ test.each<[string, Write<WorkOrder>, object]>([
   expect(asked).toMatchObject(told);
 });
 
+function take(mustAcknowledge: boolean): Write<WorkOrder>[] {
+  const assignee = { id: getPMO().lprty, name: 'Ann' };
+  const toMe = { assignee, channels: SILENTLY, comment: '', isInternal: false };
+  return reassign(toMe, { ...getPMO(), mustAcknowledge });
+}
+
 test.each<[string, string, () => readonly Write<WorkOrder>[]]>([
   [
     'nobody acknowledges an order that was not assigned to them',
     'submitReassignTask',
-    () => {
-      const assignee = { id: getPMO().lprty, name: 'Ann' };
-      const toMe = { assignee, channels: SILENTLY, comment: '', isInternal: false };
-      return reassign(toMe, { ...getPMO(), mustAcknowledge: true });
-    },
+    () => take(true),
+  ],
+  [
+    'the time of the arrival stays with the assignment',
+    'submitReassignTask',
+    () => [...take(false), arrive()],
+  ],
+  [
+    'nobody holds up an order that was not assigned to them',
+    'submitReassignTask',
+    () => [...take(false), putOnHold(internal, false)],
+  ],
+  [
+    'no hold ends that never began',
+    'submitStartHold',
+    () => [putOnHold(internal, false), resolveHold()],
   ],
   [
     'no order gets the questions of a type that it was not given',

@@ -44,6 +44,7 @@ function withMet(
 export const acknowledge = ({ mustArrive }: Session): Write => ({
   parameters: { fsbmt: 'acknowledgeTask', md: 'e' },
   touches: 'acknowledgement',
+  dependsOn: [ASSIGNMENT],
   onConflict: 'drop',
   change: (order, at) => ({
     ...order,
@@ -58,6 +59,7 @@ export const acknowledge = ({ mustArrive }: Session): Write => ({
 export const arrive = (): Write => ({
   parameters: { md: 'e', fsbmt: 'submitArrival' },
   touches: 'arrival',
+  dependsOn: [ASSIGNMENT],
   onConflict: 'drop',
   change: (order, at) => ({
     ...order,
@@ -81,6 +83,7 @@ export const putOnHold = ({ comment, isInternal }: Comment, isCritical: boolean)
     commentPMO: isInternal,
   },
   touches: ['hold', 'critical'],
+  dependsOn: [ASSIGNMENT],
   change: (order) => ({ ...order, alert: isCritical, isHeld: true, status: 'Open/On-Hold' }),
   pending: STRINGS.PUT_TASK_ON_HOLD,
 });
@@ -97,6 +100,7 @@ export const resolveHold = (
     ...(isCritical !== undefined && { prm_alert: isCritical || '' }),
   },
   touches: isCritical === undefined ? 'hold' : ['hold', 'critical'],
+  dependsOn: [ASSIGNMENT, 'hold'],
   change: (order) => ({
     ...order,
     alert: isCritical ?? order.alert,
@@ -122,7 +126,7 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
     pending: STRINGS.TASK_REASSIGNED_TO + assignee.name + STRINGS.PENDING,
   };
   return isMine && session.mustAcknowledge
-    ? [assign, { ...acknowledge(session), dependsOn: [ASSIGNMENT], pending: STRINGS.ACK_PENDING }]
+    ? [assign, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
     : [assign];
 }
 
