@@ -52,6 +52,7 @@ const summary = { text: 'New seal', isBillable: false, formValues: [] };
 const closing = closeWork('closeTask', summary, true);
 const closed = { status: 'Closed', workSummary: 'By the office' };
 const cancelled = { status: 'Cancelled' };
+const completed = { status: 'Completed', workSummary: summary.text };
 const bosTask = { assignToSelected: 9, assignedToId: 9, assignedTo: 'Bo' };
 
 /** A change of each kind of record, as the user saves it. */
@@ -162,6 +163,27 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     () => order(closing),
     { status: 'Completed', workSummary: 'Dry again' },
     { sent: [{ fsbmt: 'closeTask', qorsrstatus: 'Closed', workSummary: 'Dry again\nNew seal' }] },
+  ],
+  [
+    'a completed order is closed whose summary leaves no room for another',
+    () => order(closing),
+    { status: 'Completed', workSummary: 'Dry again '.repeat(40) },
+    { sent: [{ fsbmt: 'submitComment', comment: 'New seal', qorsrstatus: 'Completed' }] },
+  ],
+  [
+    'the summary of a completed order is written anew, and at length, before the user closes it',
+    () => save(workOrders, decodeWorkOrder({ ...mine, status: 'Completed' }), closing),
+    { status: 'Completed', workSummary: 'Dry again '.repeat(40) },
+    { sent: [{ fsbmt: 'submitComment', comment: 'New seal' }] },
+  ],
+  [
+    'an order is completed and closed that the office has cancelled',
+    async () => {
+      await order(closeWork('submitCommentandComplete', summary, true));
+      await save(workOrders, decodeWorkOrder({ ...mine, ...completed }), closing);
+    },
+    cancelled,
+    { sent: [{ fsbmt: 'submitComment', comment: 'New seal' }] },
   ],
   [
     'a PM task is handed on that a colleague has by now',

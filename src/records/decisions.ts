@@ -39,10 +39,14 @@ export function conflictWith(
   { base = {}, parameters }: Pick<QueuedWrite, 'base' | 'parameters'>,
 ): Conflict | undefined {
   const { qorsrstatus: wanted, prm_assign_to: to } = parameters;
-  const isClosedSince = 'status' in base && !isOpen && status !== base['status'];
-  const mayStillClose = wanted === 'Closed' && status === 'Completed';
-  if (isClosedSince && !mayStillClose) {
-    const isSettled = summaryIn(parameters) === summaryIn({ workSummary });
+  // The summaries of both stay, so the user's becomes a comment if there is no room for it.
+  const hasRoom = isSummary(joinSummaries({ workSummary }, base, parameters));
+  const isChangedSince = status !== base['status'] || !hasRoom;
+  const mayStillClose = wanted === 'Closed' && status === 'Completed' && hasRoom;
+  if ('status' in base && !isOpen && isChangedSince && !mayStillClose) {
+    // An earlier answer may have been lost, or it may be the summary of the user's own completion.
+    const known = [{ workSummary }, base].map(summaryIn);
+    const isSettled = 'workSummary' in parameters && known.includes(summaryIn(parameters));
     return { words: `It is ${status.toLowerCase()} already.`, isSettled };
   }
   // Whoever acknowledges a task has it themselves.
@@ -53,15 +57,20 @@ export function conflictWith(
 
 const summaryIn = ({ workSummary }: Parameters) => workSummary && String(workSummary).trim();
 
+const isSummary = (text: string) => text.length <= LONGEST_SUMMARY;
+
+/** What others have written, and below it the user's own words; '' unless there are both. */
+function joinSummaries(server: Parameters, base: Parameters, own: Parameters): string {
+  const [before, theirs, ours] = [base, server, own].map(summaryIn);
+  const areTwo = theirs && ours && new Set([before, theirs, ours]).size === 3;
+  return areTwo ? `${theirs}\n${ours}` : '';
+}
+
 /** If others have completed a task that the user closes, it keeps both summaries. */
 export const keepingSummaries =
   (merge: Merge): Merge =>
   (server, base, own) => {
     const merged = merge(server, base, own);
-    const [before, theirs, ours] = [base, server, own].map(summaryIn);
-    const both = `${theirs}\n${ours}`;
-    const areTwo = theirs && ours && new Set([before, theirs, ours]).size === 3;
-    return merged && areTwo && both.length <= LONGEST_SUMMARY
-      ? { ...merged, workSummary: both }
-      : merged;
+    const workSummary = joinSummaries(server, base, own);
+    return merged && workSummary && isSummary(workSummary) ? { ...merged, workSummary } : merged;
   };
