@@ -1,11 +1,12 @@
 /** Asks before closing a record whose required changes were refused. */
 import { getRefusedDependencies } from '../../core/queue/queue.ts';
-import { touchesKind } from '../../core/queue/touched-parts.ts';
+import { CLOSE, touchesKind } from '../../core/queue/touched-parts.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
 import { confirm } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { transition } from '../../kit/pages.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
+import { isWorkTime } from '../labor/labor.ts';
 import { callsOf, type Editable, type EditableKind, type Write } from '../save.ts';
 import type { WorkSummary } from './work-summary.ts';
 
@@ -25,9 +26,17 @@ export const confirmWithoutRefused = <T extends Editable>(
   isReplaced?: IsReplaced,
 ): Promise<boolean> => confirmCallsWithoutRefused(callsOf(kind, record, writes), isReplaced);
 
-/** Hours are asked for with the summary only if none are booked: then they stand for refused labor. */
-export const isLaborReplaced = ({ labor }: Pick<WorkSummary, 'labor'>, refused: QueuedWrite) =>
-  labor !== undefined && touchesKind('labor', refused);
+/**
+ * Whether the hours on the page of the summary stand for this refused labor. Where they are required, they are
+ * asked for only if none are booked. Those that went along with an earlier closing are entered anew with this
+ * one.
+ */
+export const isLaborReplaced = (
+  { labor, hours }: Pick<WorkSummary, 'labor' | 'hours'>,
+  refused: QueuedWrite,
+) =>
+  touchesKind('labor', refused) &&
+  (labor !== undefined || (isWorkTime(hours) && refused.dependsOn?.includes(CLOSE) === true));
 
 /** The same for calls that weren't made from a record's writes, such as those of a time card. */
 export async function confirmCallsWithoutRefused(
