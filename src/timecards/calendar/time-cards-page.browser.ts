@@ -376,6 +376,30 @@ test('No week is submitted without refused hours unasked, from whichever day, un
   await shows('cardStatus', 'Submitted');
 });
 
+test('A week that is submitted without refused hours shows them no longer as reported', async () => {
+  const server = ({ submitted }: Asked) => ({
+    success: submitted !== '0',
+    message: ['It is locked.'],
+    listTimeCards: [MONDAY],
+  });
+  const answers = [2, 1];
+  const { said } = await open({ press: () => answers.shift()!, server });
+  await rollBack(stay());
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv1', '6');
+  find('btnSaveTCard')!.click();
+  await shows('calendarTCrd', 'Waiting to be sent');
+  await untilNoneWaits();
+  await vi.waitFor(() => expect(days()[0]!.innerHTML).toMatch(/6:00.*Refused/s));
+
+  days()[1]!.click();
+  await shows('dateName', 'Tue Mar 12');
+  find('btnSubmitTCard')!.click();
+  await shows('cardStatus', 'Submitted');
+  expect(said.at(-1)).toContain('It is locked.');
+  expect(days()[0]!.innerHTML).toMatch(/8:00.*Refused/s);
+});
+
 test('Hours that are given up unsent are gone from their day in ON-DEMAND mode, too', async () => {
   await open({ session: { ...session(), manualSyncEnabled: true } });
   synchronize();

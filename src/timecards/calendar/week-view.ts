@@ -20,13 +20,16 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
   const minutes = week.days.map((day) => (day ? calendar.minutesOn(day) : 0));
   const total = minutes.reduce((sum, one) => sum + one);
 
-  /** The refused hours of a day. They are shown until the user enters others. */
+  /**
+   * What a day with refused hours shows: these hours until the user enters others, or what the server has once
+   * the week is submitted.
+   */
   function refusedOn(day: Date): number | undefined {
     if (calendar.linesOn(day).some(({ isUnsaved }) => isUnsaved)) return undefined;
     const last = unsent
       .refusedOf([keyOf(day)])
       .findLast(({ write }) => touchesKind('hours', write));
-    return last && minutesIn(last.write);
+    return last && (verdict.isLocked ? calendar.minutesOn(day) : minutesIn(last.write));
   }
 
   async function turnTo(next: Week | undefined): Promise<void> {
