@@ -135,15 +135,17 @@ export function getLogoutReq(): QueuedWrite {
 function write(
   servlet: QueuedWrite['servlet'],
   parameters: Parameters,
-  { formValues = [], ...options }: Omit<QueuedWrite, 'servlet' | 'parameters'>,
+  { formValues = [], onConflict, ...options }: Omit<QueuedWrite, 'servlet' | 'parameters'>,
   useDoubleNames: boolean,
 ): QueuedWrite {
+  const asCall = (sent: Parameters) => ({ ...sent, qorBT: sent['qorBT'] || 'OB', json: 'T' });
   const filledIn = formValues.filter(([, value]) => value !== '');
   return {
     ...options,
     ...(filledIn.length > 0 && { formValues: filledIn }),
     servlet,
-    parameters: { ...parameters, qorBT: parameters['qorBT'] || 'OB', json: 'T' },
+    parameters: asCall(parameters),
+    ...(onConflict && { onConflict: onConflict === 'drop' ? onConflict : asCall(onConflict) }),
     ...(useDoubleNames && { useDoubleNames }),
   };
 }
