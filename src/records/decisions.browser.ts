@@ -1,6 +1,12 @@
 /** Decisions made without a network, after others have decided about the same record. */
 import { beforeAll, expect, test } from 'vitest';
-import { getRefusedCalls, hasCalls, hasCallsInstant, sendAgain } from '../core/queue/queue.ts';
+import {
+  getRefusedCalls,
+  hasCalls,
+  hasCallsInstant,
+  makeCall,
+  sendAgain,
+} from '../core/queue/queue.ts';
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import type { Session } from '../core/session/session.ts';
 import { messageOf } from '../core/requests/reply.ts';
@@ -30,7 +36,7 @@ import { workOrders } from '../workorders/repository.ts';
 import { decodeWorkOrder } from '../workorders/work-order.ts';
 import { addHours } from './labor/hours.ts';
 import { SILENTLY } from './reassign/assignment.ts';
-import { save, type Write } from './save.ts';
+import { callsOf, save, type Write } from './save.ts';
 
 beforeAll(() => {
   registerRebaser('wo', async () => ofOrders);
@@ -244,4 +250,32 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   expect(asked.length).toBeGreaterThan(0);
   expect(await hasCallsInstant()).toBe(false);
   expect(await getRefusedCalls()).toEqual([]);
+});
+
+test.each<[string, object, Write<ReturnType<typeof decodeWorkOrder>>[], object, readonly object[]]>(
+  [
+    ['takes no order from a colleague', known, reassign(to(MINE), session), bosTask, []],
+    ['acknowledges none for them', mine, [acknowledge(session)], bosTask, []],
+    ['opens none that was cancelled', mine, [putOnHold(hold, false), resolveHold()], cancelled, []],
+    [
+      'closes none a second time',
+      mine,
+      [closing],
+      closed,
+      [{ fsbmt: 'submitComment', comment: 'New seal', sr: '17', json: 'T', qorsrstatus: 'Closed' }],
+    ],
+  ],
+)('What was decided in an earlier release %s', async (_, before, writes, since, sent) => {
+  const asked: Asked[] = [];
+  await startClient({
+    session: { partyId: 7 },
+    server(now) {
+      if (now['fsbmt']) asked.push(now);
+      return { data: [{ ...mine, ...since }] };
+    },
+  });
+  const calls = callsOf(workOrders, decodeWorkOrder(before), writes);
+  await makeCall(calls.map(({ base: _base, onConflict: _onConflict, ...call }) => call));
+  expect(await hasCalls()).toBe(false);
+  expect(asked).toMatchObject(sent);
 });

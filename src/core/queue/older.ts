@@ -35,8 +35,50 @@ export function decodeWrite(json: unknown): QueuedWrite {
   // A repair of an earlier release has its values apart.
   if (stored['again'])
     return { ...write, parameters: { ...write.parameters, ...(stored['again'] as Parameters) } };
-  return write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) };
+  return withBasis(write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) });
 }
+
+/** What is decided about a work order or a PM task while it is open. */
+const DECISIONS: readonly unknown[] = [
+  'submitReassignTask',
+  'submitStartHold',
+  'submitEndHold',
+  'closeTask',
+  'submitCommentandClose',
+  'submitCommentandComplete',
+] satisfies ChangeParameters['fsbmt'][];
+
+/**
+ * Earlier releases didn't store what a decision was based on, nor what is sent if others have decided since.
+ * Such a task was open, and those of the unassigned list were nobody's.
+ */
+function withBasis(write: QueuedWrite): QueuedWrite {
+  const { parameters, module_name, base = {} } = write;
+  const { fsbmt, workSummary } = parameters;
+  if ('status' in base || 'assignee' in base) return write;
+  if (fsbmt === 'acknowledgeTask' || fsbmt === 'submitArrival')
+    return { ...write, base: { assignee: '' }, onConflict: 'drop' };
+  if (!DECISIONS.includes(fsbmt)) return write;
+  const wasNobodys = fsbmt === 'submitReassignTask' && module_name === 'workorders_unassigned';
+  return {
+    ...write,
+    base: { ...base, status: 'Open', ...(wasNobodys && { assignee: '0' }) },
+    ...(workSummary !== undefined && {
+      onConflict: workSummary ? asComment(parameters) : 'drop',
+    }),
+  };
+}
+
+/** What every change of a record sends. */
+const COMMON = ['subTT', 'sr', 'extMappingJSON', 'id_site', 'tz', 'qorBT', 'json'];
+
+/** The summary of a closing as a comment, which is kept from the tenant. */
+const asComment = (closing: Parameters): Parameters => ({
+  ...Object.fromEntries(Object.entries(closing).filter(([name]) => COMMON.includes(name))),
+  fsbmt: 'submitComment',
+  comment: closing['workSummary']!,
+  commentPMO: true,
+});
 
 /** The first versions stored the URL, with a number that is no longer valid. */
 function fromAddress(url: string, { module_name }: Readonly<Record<string, unknown>>) {
