@@ -58,8 +58,8 @@ export function decodePMTask(value: unknown) {
     buildingId: id(fields['buildingId']),
     tenantId: id(fields['tenantId']),
     equipmentId: id(fields['equipmentId']),
-    /** The assignee's party. */
-    assignedToId: id(fields['assignedToId']),
+    /** The assignee's party; '0' for nobody, which the server also leaves out. */
+    assignedToId: id(fields['assignedToId']) || '0',
     steps: list(fields['steps'], decodeStep),
     stepsEditable: flag(fields['stepsEditable']),
     meterReadings: list(fields['meterReadings'], decodeReading),
@@ -71,11 +71,7 @@ export function decodePMTask(value: unknown) {
   } as const);
 }
 
-/** For nobody the server leaves the id out; here it is '0', as everywhere. */
-export const assigneeOf = ({ assignedToId: id, assignedTo: name }: PMTask): Named => ({
-  id: id || '0',
-  name,
-});
+export const assigneeOf = ({ assignedToId: id, assignedTo: name }: PMTask): Named => ({ id, name });
 
 export function isOpen({ status }: PMTask): boolean {
   return !['Completed', 'Closed', 'Cancelled'].includes(status);

@@ -198,6 +198,12 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     { told: 'Bo has it now.' },
   ],
   [
+    'a PM task is assigned that nobody has',
+    () => save(pmTasks, decodePMTask(known), reassignTask(to({ id: '8', name: 'Cy' }))),
+    { assignedToId: undefined, assignedTo: undefined },
+    { sent: [{ fsbmt: 'submitReassignTask', prm_assign_to: '8' }] },
+  ],
+  [
     'a cancelled PM task is closed',
     () => task(closeTask(undefined, summary)),
     cancelled,
