@@ -6,7 +6,7 @@ import { CONST } from '../core/constants.ts';
 import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { list, type Fields } from '../core/text/decode.ts';
-import { hasId, referenceParameters, serviceRequest } from './reference.ts';
+import { hasId, isPlaceholder, referenceParameters, serviceRequest } from './reference.ts';
 import type { WriteSettings, Editable } from './save.ts';
 
 interface Asked<T extends Editable> extends Pick<
@@ -36,6 +36,8 @@ export function rebaserOf<T extends Editable>(
   return {
     compareOnly,
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
+    // Of a record that was created here, the reply may not tell the placeholder.
+    isMissing: (reply, id) => !isPlaceholder(id) && !find(reply, id),
     parametersFrom(reply, id, own) {
       const found = find(reply, id);
       return found && fullParameters[own['fsbmt'] as keyof typeof fullParameters]?.(found, own);

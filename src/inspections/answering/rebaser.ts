@@ -25,6 +25,7 @@ export const rebaser: Rebaser = {
     const request = getReadReq({ ...section, ...referenceParameters(serviceRequest(id)) });
     return { ...request, timeout: CONST.HALF_MINUTE };
   },
+  isMissing: (reply, id) => !reply['sectionQuestions'] && ofRecord.isMissing!(reply, id),
   parametersFrom(reply, id, own) {
     if (own['fsbmt'] === 'submitAnswersComplete') return ofRecord.parametersFrom(reply, id, own);
     const { data, sectionQuestions } = reply;

@@ -88,6 +88,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     // Another user may have come in while it was read.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const result = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : { write };
+    if ('isMissing' in result) return { ...answered('', 'rejected'), isNotSent: true };
     if ('conflict' in result) return inConflict(result.conflict);
     const { write: rebased } = result;
     // Nothing is left to send.

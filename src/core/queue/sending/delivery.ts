@@ -72,7 +72,10 @@ export async function deliver(
       isTold,
     });
   }
-  return settle(context, call, await attempt(context, call));
+  const answer = await attempt(context, call);
+  // Not if it is accepted without a rebase later: the server may still lack the record.
+  if (answer.verdict === 'accepted') endRejection(call.outline);
+  return settle(context, call, answer);
 }
 
 function settle(context: SendContext, call: QueuedCall, answer: Answer, areOthersAnswered = false) {
@@ -88,7 +91,6 @@ async function removeAccepted(
   const { owner } = context;
   const { removed, next, isDrained, hasRefused } = await dequeue(context, call.number);
   acceptedCount += 1;
-  endRejection(call.outline);
   if (hasRefused) await markSuperseded(owner, call);
   if (removed) emitWriteEvent('sent', call);
   if (removed && isDrained) emitQueueEvent({ type: 'drained' });
@@ -117,7 +119,7 @@ async function judgeFailure(
 
   const isPhoto = photoOf(call.write) !== undefined;
   const isRejected = verdict === 'rejected';
-  const tries = await countTry(call, isNotSent ? 'reads' : isRejected ? 'noes' : 'troubles');
+  const tries = await countTry(call, isRejected ? 'noes' : isNotSent ? 'reads' : 'troubles');
   // The user may have deleted it meanwhile.
   if (!tries) return nextCall(context);
   // The session may have ended; it is renewed by now.

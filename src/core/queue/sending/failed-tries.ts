@@ -41,7 +41,10 @@ function firstTry(recordKey: string | undefined, kind: Failure): Tries {
     : { count: 1, since: Date.now() };
 }
 
-/** The server has rejected the call, has failed at it, or couldn't give the record for its rebase. */
+/**
+ * The server has rejected the call or doesn't have its record, has failed at the call, or at reading the record
+ * for its rebase.
+ */
 type Failure = 'noes' | 'troubles' | 'reads';
 
 interface Counted extends Tries {

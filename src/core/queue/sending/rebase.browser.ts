@@ -27,8 +27,8 @@ async function sentAfter(answer: unknown, how: Partial<Rebaser> = {}): Promise<A
   });
   registerRebaser('machine', async () => ({
     request: (id) => getReadReq({ subTT: 'Machine', id }),
-    parametersFrom: ({ machine }) =>
-      machine ? texts(record(machine), 'name', 'make', 'model') : undefined,
+    isMissing: ({ machine }) => !machine,
+    parametersFrom: ({ machine }) => texts(record(machine), 'name', 'make', 'model'),
     ...how,
   }));
   const change = changeReq(TOLD, { module_name: 'pms', recordKey: 'machine_7_71', base: KNOWN });
@@ -37,15 +37,14 @@ async function sentAfter(answer: unknown, how: Partial<Rebaser> = {}): Promise<A
   return sent;
 }
 
-test.each<[string, unknown, object]>([
-  [
-    'what colleagues have changed meanwhile stays',
-    { machine: { name: 'Big Pump', make: 'Smith', model: 'A-1' } },
-    { name: 'Big Pump', make: 'Wells', model: 'A-1' },
-  ],
-  ['a server that has none is told what the phone knows', {}, TOLD],
-])('of a change that tells all of a record, %s', async (_, answer, told) => {
-  expect(await sentAfter(answer)).toMatchObject(told);
+test('of a change that tells all of a record, what colleagues have changed meanwhile stays', async () => {
+  // The first answer is an odd one.
+  const answers = [{}, { machine: { name: 'Big Pump', make: 'Smith', model: 'A-1' } }];
+  expect(await sentAfter(() => answers.shift())).toMatchObject({
+    name: 'Big Pump',
+    make: 'Wells',
+    model: 'A-1',
+  });
   expect(await hasCallsInstant()).toBe(false);
 });
 
@@ -111,6 +110,7 @@ test.each<[string, unknown]>([
   ['says no', { success: false }],
   ['gives a page', '<html>Back at 8 pm</html>'],
   ['doesn’t answer', undefined],
+  ['has no such record', {}],
 ])(
   'it waits while a server %s that is asked what there is, but not for ever',
   async (_, answer) => {

@@ -14,7 +14,12 @@ import { mergeChanges, restore, type Merge } from './merge.ts';
 export interface Rebaser {
   /** Reads the record with this id. */
   readonly request: (id: string, base: Parameters) => RequestProps;
-  /** The call's parameters with the values of the server's record; undefined if the reply doesn't have it. */
+  /**
+   * Whether the reply lacks the record. A server in trouble may do so for a moment: it is asked again, since the
+   * call would overwrite what colleagues have changed.
+   */
+  readonly isMissing?: (reply: Fields, id: string) => boolean;
+  /** The call's parameters with the values of the server's record; undefined if it doesn't have them. */
   readonly parametersFrom: (reply: Fields, id: string, own: Parameters) => Parameters | undefined;
   /**
    * Replaces `mergeChanges` where parameters can't be merged one by one, such as those numbered by their
@@ -44,7 +49,8 @@ type Rebased =
   /** Undefined if nothing is left to send. */
   | { readonly write: QueuedWrite | undefined }
   /** It isn't sent. */
-  | { readonly conflict: 'drop' | Conflict };
+  | { readonly conflict: 'drop' | Conflict }
+  | { readonly isMissing: true };
 
 const kinds = new Map<string, () => Promise<Rebaser>>();
 
@@ -63,7 +69,6 @@ interface RebaseRequest {
   readonly request: RequestProps;
   /** The reply, if the same was read a moment ago. */
   readonly known?: { readonly verdict: 'accepted'; readonly reply: string };
-  /** Leaves the call unchanged if the server has no such record. */
   readonly complete: (reply: string) => Promise<Rebased>;
 }
 
@@ -97,6 +102,7 @@ export async function prepareRebase(
     ...(isKnown && { known: { verdict: 'accepted', reply: last.reply } }),
     async complete(reply) {
       const fields = record(parse(reply));
+      if (rebaser.isMissing?.(fields, id)) return { isMissing: true };
       if (!isKnown) {
         last = {
           tap: timeOf(write),
