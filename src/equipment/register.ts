@@ -9,6 +9,7 @@ import { refreshAfterChanges } from './refresh-after-changes.ts';
 
 const loaders = () => import('./loaders.ts');
 const repository = () => import('./repository.ts');
+const upcoming = async () => (await import('./upcoming/upcoming.ts')).PLANNED;
 
 export function registerEquipment(): void {
   registerPages({
@@ -31,6 +32,10 @@ export function registerEquipment(): void {
   registerScreen('eqRecord', {
     key: async (id) => (await repository()).equipmentKey(id),
     renew: async (...asked) => (await loaders()).renewEquipment(...asked),
+  });
+  registerScreen('upcoming', {
+    key: async (machine) => (await upcoming()).key(machine),
+    renew: async (...asked) => (await upcoming()).renew(...asked),
   });
   registerRebaser('equipment', async () => (await loaders()).rebaser);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));

@@ -17,6 +17,7 @@ import { saveEquipment } from '../equipment/changes.ts';
 import type { Equipment } from '../equipment/equipment.ts';
 import { registerEquipment } from '../equipment/register.ts';
 import { allEquipment } from '../equipment/repository.ts';
+import { fire, plannedFor } from '../equipment/upcoming/upcoming.ts';
 import { restore } from '../impairments/editor/changes.ts';
 import { registerImpairments } from '../impairments/register.ts';
 import { impairments, impairmentsList } from '../impairments/repository.ts';
@@ -178,6 +179,10 @@ const HOURS = {
 const DAY = { date: '2024-03-12', list: [{ ...HOURS, hours: 4 }] };
 const PUMP = { id: 71, name: 'Pump', location: { buildingId: 40 } };
 
+const MACHINE = { id: '71', buildingId: '40' };
+const PLANNED = { data: [{ id: 9, taskName: 'Oil it' }] };
+const planned = () => plannedFor(MACHINE);
+
 const storedAs = (key: string, data: object) => [key, JSON.stringify({ data: [data] })] as const;
 
 const REFUSED: Readonly<Record<string, Refused>> = {
@@ -227,6 +232,12 @@ const REFUSED: Readonly<Record<string, Refused>> = {
       await saveEquipment((await allEquipment.read('71'))!, rename, [], []);
     },
     shown: async () => (await allEquipment.read('71'))!.name,
+  },
+  'the mark of a fired task': {
+    replies: { GetUpcomingTasks: PLANNED },
+    stored: () => [[planned().keys[0]!, JSON.stringify(PLANNED)]],
+    change: async () => fire(MACHINE, (await planned().read())![0]!),
+    shown: async () => (await planned().read())!.map(({ isFired }) => isFired),
   },
 };
 

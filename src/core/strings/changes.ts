@@ -75,6 +75,8 @@ export const NAMED: readonly string[] = [
   'updateAutoItems',
   'deleteAutoItem',
   'deleteEquip',
+  'fireUpcomingTasks',
+  'parseUnscheduledByEquipment',
   'addFloorQrCode',
   'addSuiteQrCode',
   'addInOfficeLocationQrCode',

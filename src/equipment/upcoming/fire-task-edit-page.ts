@@ -53,8 +53,9 @@ export async function pageFireTaskEditShown({
     }
     isSending = true;
     draw();
-    await allSent(signal);
-    if (signal.aborted) return;
+    const isIssued = await allSent(planned.keys, signal);
+    isSending = false;
+    if (signal.aborted || !isIssued) return draw();
     // From the open tasks, Back then leads to the equipment.
     await leave({ withOpener: true });
     await openTasks(equipment);
@@ -85,15 +86,22 @@ export async function pageFireTaskEditShown({
   await watch(planned, show, signal);
 }
 
-/** Resolves once no change is pending, or the user has left the page. */
-async function allSent(signal: AbortSignal): Promise<void> {
+/**
+ * Resolves once no change is pending, or the user has left the page; false if one under these keys was refused
+ * or deleted.
+ */
+async function allSent(keys: readonly string[], signal: AbortSignal): Promise<boolean> {
+  let isSent = true;
   const drained = new Promise<void>((resolve) => {
-    onQueue(({ type }) => {
-      if (type === 'drained') resolve();
+    onQueue((event) => {
+      const isEnded = event.type === 'refused' || event.type === 'deleted';
+      if (isEnded && keys.includes(event.about ?? '')) isSent = false;
+      if (event.type === 'drained') resolve();
     }, signal);
     signal.addEventListener('abort', () => resolve());
   });
   if (await hasCallsInstant()) await drained;
+  return isSent;
 }
 
 function contentOf(task: PlannedTask) {

@@ -11,6 +11,7 @@ import { flag, id, list, overlay, record, text, texts } from '../../core/text/de
 import { equipmentReference, referenceParameters } from '../../records/reference.ts';
 import type { Watched } from '../../records/watch.ts';
 import type { MachineOfBuilding } from '../../records/module-links.ts';
+import type { Screen } from '../../records/screens.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import { readRawList } from '../../sync/engine/empty-lists.ts';
 import type { Run } from '../../sync/engine/run.ts';
@@ -34,8 +35,9 @@ function decodeTask(value: unknown) {
   } as const;
 }
 
+const BEGINNING = 'eqUpcomingTasks_bld';
 const keyOf = ({ id: equipmentId, buildingId }: MachineOfBuilding) =>
-  `eqUpcomingTasks_bld${buildingId}eq_${equipmentId}_${getPMO().id}`;
+  `${BEGINNING}${buildingId}eq_${equipmentId}_${getPMO().id}`;
 
 const read = storedByKey((json): readonly PlannedTask[] | undefined => {
   const { data } = record(json);
@@ -63,8 +65,18 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
     const sent = await readRawList(run, { key, request, subject: 'Upcoming Tasks.' });
     if (sent) await run.store([[key, sent.text]]);
   };
-  await renewList(key, load);
+  // No refresh reads them.
+  await renewList(key, load, { always: true });
 }
+
+/** Lets the tasks be read again if one was not issued after all. */
+export const PLANNED: Screen = {
+  key: (machine) => `${BEGINNING}${machine}`,
+  async renew(machine) {
+    const [, buildingId, id] = /^(\d+)eq_(.+)_/.exec(machine) ?? [];
+    if (buildingId && id) await renewPlanned({ id, buildingId });
+  },
+};
 
 export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Promise<void> {
   const key = keyOf(equipment);
