@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { locationCodes } from '../buildings/locations/location-codes.ts';
-import { delTransact, getCalls, getRefusedCalls } from '../core/queue/queue.ts';
+import { delTransact, getCalls, getRefusedCalls, sendAgain } from '../core/queue/queue.ts';
 import { setOnline } from '../core/requests/online.ts';
 import { setKV } from '../core/store/store.ts';
 import { sayChange } from '../kit/say-change.ts';
@@ -218,6 +218,31 @@ test.each<[string, string, string]>([
     setOnline(true);
   }
   await expect.poll(() => list.find(code)).toBeDefined();
+});
+
+test('A machine whose deletion is refused at first is gone once that was sent again', async () => {
+  let isLocked = true;
+  const qrData = [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }];
+  await startClient({
+    server({ subTT = '', fsbmt }) {
+      if (fsbmt) return { success: !isLocked };
+      if (subTT === 'GetEquipmentById') return { equipmentData: [PUMP] };
+      return subTT.startsWith('GetQrCodes') ? { qrData } : group(PUMP);
+    },
+  });
+  refreshAfterChanges();
+  await downloadEquipment('5');
+  await deleteEquipment(await pump());
+  await untilNoneWaits();
+  await findEquipment(getEquipmentById('71'));
+  expect(await names()).toEqual(['Pump']);
+  await expect.poll(() => equipmentCodes.find('P1')).toBeDefined();
+
+  isLocked = false;
+  await sendAgain((await getRefusedCalls())[0]!.reqId);
+  await expect.poll(names).toEqual([]);
+  expect(await allEquipment.read('71')).toBeUndefined();
+  await expect.poll(() => equipmentCodes.find('P1')).toBeUndefined();
 });
 
 test('A refused machine keeps its label until its author deletes it, and leaves nothing to decide about', async () => {

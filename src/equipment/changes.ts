@@ -8,7 +8,8 @@ import {
   type TouchedParts,
 } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
-import { remove, type StoreOps } from '../core/store/store.ts';
+import { commit, remove, type StoreOps } from '../core/store/store.ts';
+import { tryStore } from '../core/store/try-store.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate } from '../core/text/dates.ts';
 import type { New } from '../records/new-record.ts';
@@ -70,15 +71,24 @@ export async function saveEquipment(
 /** Deletes a record, and frees its codes. */
 export async function deleteEquipment(equipment: Equipment): Promise<void> {
   const { id, buildingId } = equipment;
-  const { rows } = equipmentIn(buildingId);
-  const deletion = { before: equipment, after: { ...equipment, isDeleted: true } };
   const parameters = { fsbmt: 'deleteEquip', site_id: buildingId } as const;
   const call = write('UpdatePM', equipment, parameters, 'details', [['NAME', equipment.name]]);
-  await makeCall({ ...call, deletes: id }, [
-    ...remove(allEquipment.keysOf(id)),
-    rows.updateRow(() => deletion),
+  await makeCall({ ...call, deletes: id }, await removalOf(equipment));
+}
+
+async function removalOf(equipment: Equipment): Promise<StoreOps> {
+  const deletion = { before: equipment, after: { ...equipment, isDeleted: true } };
+  return [
+    ...remove(allEquipment.keysOf(equipment.id)),
+    equipmentIn(equipment.buildingId).rows.updateRow(() => deletion),
     ...(await codesOf(equipment)).map(equipmentCodes.remove),
-  ]);
+  ];
+}
+
+/** For a record that the server has deleted. It is on the device again if that was refused at first. */
+export async function removeDeleted(id: string): Promise<void> {
+  const again = await allEquipment.read(id);
+  if (again) await tryStore(commit(await removalOf(again)));
 }
 
 async function codesOf(equipment: Equipment): Promise<readonly string[]> {

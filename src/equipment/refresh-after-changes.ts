@@ -16,7 +16,10 @@ export function refreshAfterChanges(): void {
   onQueue((event) => {
     const about = ('about' in event && event.about) || '';
     const isMachine = about.startsWith('equipment_');
-    if (isMachine && event.type === 'sent') due.add(about);
+    if (isMachine && event.type === 'sent') {
+      if (event.deletes) void removeDeleted(event.deletes);
+      else due.add(about);
+    }
     if ((isMachine || about.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
     if (isMachine && event.type === 'deleted' && event.creates) void forget(event.creates);
     if (event.type === 'drained') void readDue();
@@ -29,6 +32,11 @@ export function refreshAfterChanges(): void {
   async function forget(placeholder: string): Promise<void> {
     const { allEquipment } = await import('./repository.ts');
     await allEquipment.forget(placeholder);
+  }
+
+  async function removeDeleted(id: string): Promise<void> {
+    const changes = await import('./changes.ts');
+    await changes.removeDeleted(id);
   }
 
   async function readDue(): Promise<void> {

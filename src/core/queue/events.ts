@@ -23,6 +23,8 @@ export type QueueEvent =
       readonly photo: string | undefined;
       /** The placeholder id of the record that it creates. */
       readonly creates?: string | undefined;
+      /** The id of what it deletes. */
+      readonly deletes?: string | undefined;
       /** The store keys of records that refer to the created one. */
       readonly namedIn?: readonly string[] | undefined;
       /** It moves the record into the user's lists, or out of them. */
@@ -65,6 +67,7 @@ export function emitWriteEvent(
     about: recordKey,
     photo,
     creates,
+    deletes: write?.deletes,
     namedIn: referencedBy,
     ...(movesRecord(write) && { moves: true }),
   });
