@@ -44,7 +44,10 @@ export function conflictWith(
   };
 }
 
-/** An extension without the time that others have added since; undefined if nothing is left. */
+/**
+ * An extension without the time that others have added since; undefined if nothing is left. It includes those
+ * of the same user that it was made on top of, and that were refused.
+ */
 export function mergeImpairment(
   server: Parameters,
   base: Parameters,
@@ -54,7 +57,8 @@ export function mergeImpairment(
   // Calls of an older version have no duration in their base.
   const before = base['duration'] ?? server['duration'];
   const others = Math.max(0, integer(server['duration']) - integer(before));
-  const wanted = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
+  const added = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
+  const wanted = 'duration' in own ? integer(own['duration']) - integer(before) : added;
   if (wanted <= others) return undefined;
   return { ...own, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };
 }

@@ -23,6 +23,7 @@ import { rebaser as ofTasks } from '../pmtasks/loaders.ts';
 import { decodePMTask } from '../pmtasks/pm-task.ts';
 import { pmTasks } from '../pmtasks/repository.ts';
 import { startClient, type Asked } from '../testing/client.ts';
+import { untilNoneWaits } from '../testing/refusals.ts';
 import {
   acknowledge,
   arrive,
@@ -284,4 +285,41 @@ test.each<[string, object, Write<ReturnType<typeof decodeWorkOrder>>[], object, 
   await makeCall(calls.map(({ base: _base, onConflict: _onConflict, ...call }) => call));
   expect(await hasCalls()).toBe(false);
   expect(asked).toMatchObject(sent);
+});
+
+const stored = async <T>(kind: { readonly read: (id: string) => Promise<T | undefined> }) =>
+  (await kind.read('17'))!;
+
+test.each<[string, () => Promise<void>, object]>([
+  [
+    'an impairment is extended twice',
+    async () => {
+      await impairment(extend(60, Date.now()));
+      await save(impairments, await stored(impairments), extend(30, Date.now()));
+    },
+    { impDurationHours: '1', impDurationMins: '30' },
+  ],
+  [
+    'a PM task is taken and handed on',
+    async () => {
+      await save(pmTasks, decodePMTask({ ...known, ...bosTask }), reassignTask(to(MINE)));
+      await save(pmTasks, await stored(pmTasks), reassignTask(to({ id: '8', name: 'Cy' })));
+    },
+    { prm_assign_to: '8' },
+  ],
+])('if %s, and the first is refused, the second says it all', async (_, decide, told) => {
+  const asked = new Map<string, Asked>();
+  await startClient({
+    session: { partyId: 7 },
+    server(now) {
+      const { fsbmt, utoken = '' } = now;
+      if (fsbmt) asked.set(utoken, now);
+      const data = [{ ...linked, ...bosTask }];
+      return { success: !fsbmt || asked.size > 1, data, impairmentData: data };
+    },
+  });
+  await decide();
+  await untilNoneWaits();
+  expect([...asked.values()].at(-1)).toMatchObject(told);
+  expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });

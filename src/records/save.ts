@@ -222,7 +222,7 @@ function callOf<T extends Editable>(
   const given = { ...parameters, ...common };
   const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
   const after = write.change?.(record, at) ?? record;
-  const full = without(fullParameters?.(after, given), kind.compareOnly);
+  const [full, decided] = split(fullParameters?.(after, given), kind.compareOnly);
   const sent = { ...parameters, ...full, ...given };
   // A value that equals its base counts as unchanged: the server's wins.
   const base = serverWins ?? fullParameters?.(record, sent);
@@ -244,6 +244,7 @@ function callOf<T extends Editable>(
       ...(enclosed && { enclosed }),
       ...(base && { base }),
       ...(target && { target }),
+      ...(base && Object.keys(decided).length > 0 && { decided }),
       ...(onConflict && {
         onConflict: onConflict === 'drop' ? onConflict : { ...onConflict, ...common },
       }),
@@ -253,8 +254,14 @@ function callOf<T extends Editable>(
   );
 }
 
-const without = (parameters: Parameters = {}, names: readonly string[] = []): Parameters =>
-  Object.fromEntries(Object.entries(parameters).filter(([name]) => !names.includes(name)));
+/** The parameters without those under these names, and these alone. */
+function split(parameters: Parameters = {}, names: readonly string[] = []) {
+  const entries = Object.entries(parameters);
+  const { others = [], named = [] } = Object.groupBy(entries, ([name]) =>
+    names.includes(name) ? 'named' : 'others',
+  );
+  return [Object.fromEntries(others), Object.fromEntries(named)] as const;
+}
 
 function changed<T extends Editable>(record: T, writes: readonly Write<T>[], at: Date): T {
   return writes.reduce((before, { change, pending }) => {

@@ -85,6 +85,8 @@ interface Options {
   readonly base?: Parameters;
   /** These values after the change; absent for a call that must not be sent again after a lost update. */
   readonly target?: Parameters;
+  /** The same for values that are only compared: what is decided next on this device is based on them. */
+  readonly decided?: Parameters;
   /**
    * What is sent instead if it conflicts with what others have decided since. A call with 'drop' is deleted
    * then; without either, its author decides again.

@@ -81,7 +81,9 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   const hopeless = abortWhenHopeless(context.signal);
   const picture = sendsPicture(write) ? watchPicture(context, call) : undefined;
   try {
-    const rebase = skipsRebase ? undefined : await prepareRebase(write, ignoresConflicts);
+    const rebase = skipsRebase
+      ? undefined
+      : await prepareRebase(write, call.write, ignoresConflicts);
     const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
     if (serverRecord && serverRecord.verdict !== 'accepted')
       return { ...serverRecord, isNotSent: true };

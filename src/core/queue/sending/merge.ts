@@ -53,15 +53,22 @@ export function restore(
   return difference(restored, server).length > 0 ? restored : undefined;
 }
 
+interface Refused {
+  readonly parameters: Parameters;
+  readonly decided?: Parameters;
+  readonly base?: Parameters;
+}
+
 /** The `base` that a later change would have if this one had never been made. */
-export const baseWithout = (
+export function baseWithout(
   base: Parameters,
-  { parameters, base: older = {} }: { readonly parameters: Parameters; readonly base?: Parameters },
-): Parameters =>
-  withValues(
+  { parameters, decided, base: older = {} }: Refused,
+): Parameters {
+  const left = { ...parameters, ...decided };
+  const names = Object.keys({ ...base, ...older });
+  return withValues(
     base,
     older,
-    Object.keys({ ...base, ...older }).filter(
-      (name) => String(base[name]) === String(parameters[name]),
-    ),
+    names.filter((name) => String(base[name]) === String(left[name])),
   );
+}

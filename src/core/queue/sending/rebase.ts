@@ -76,14 +76,15 @@ interface RebaseRequest {
 let last = { tap: 0, address: '', recordKey: '', at: 0, reply: '' };
 
 /**
- * Undefined for a call that sends only what the user has changed. With `ignoresConflicts`, its author has
- * decided once more since.
+ * Undefined for a call that sends only what the user has changed. `made` is the same as its author has made it,
+ * on top of changes that were refused since. With `ignoresConflicts` they have decided once more.
  */
 export async function prepareRebase(
   write: QueuedWrite,
+  made = write,
   ignoresConflicts = false,
 ): Promise<RebaseRequest | undefined> {
-  const { base, target, recordKey = '', parameters, onConflict } = write;
+  const { base, target, recordKey = '', parameters, decided, onConflict } = write;
   const [kind = '', user = '', id = ''] = recordKey.split('_');
   const load = base && kinds.get(kind);
   if (!load) return undefined;
@@ -115,7 +116,7 @@ export async function prepareRebase(
       }
       const server = parametersFrom(fields, id, parameters);
       if (!server) return { write };
-      const conflict = rebaser.conflict?.(fields, id, write);
+      const conflict = rebaser.conflict?.(fields, id, made) && rebaser.conflict(fields, id, write);
       if (conflict?.isSettled) return { write: undefined };
       if (conflict && onConflict === 'drop') return { conflict: 'drop' };
       if (conflict && typeof onConflict === 'object') {
@@ -124,7 +125,7 @@ export async function prepareRebase(
         return { write: { ...write, parameters: instead } };
       }
       if (conflict && !ignoresConflicts) return { conflict };
-      const merged = merge(server, base, parameters);
+      const merged = merge(server, base, { ...parameters, ...decided });
       if (!merged) return { write: undefined };
       const mergedTarget = target && merge(server, base, target);
       return {
