@@ -616,9 +616,10 @@ test.each<[string, TouchedParts, TouchedParts, boolean]>([
 });
 
 test.each([
-  ['as the server has it enters nothing anew', '', false],
-  ['as it was refused enters it anew', 'done', true],
-])('a form that is saved %s', async (_, shown, isAnew) => {
+  ['as the server has it enters nothing anew', '', '', false],
+  ['as it was refused enters it anew', 'done', 'done', true],
+  ['without what was refused takes that back', 'done', '', true],
+])('a form that is saved %s', async (_, shown, saved, isAnew) => {
   toWrite = (comment) => (comment === 'refused' ? NO : YES);
   const steps = (comment: string, before: string, after: string) =>
     write(
@@ -632,10 +633,10 @@ test.each([
     );
   await makeCall(steps('refused', '', 'done'));
   await tryFor(30);
-  const untouched = steps('untouched', shown, shown);
+  const newer = steps('newer', shown, saved);
   const closing = write({}, { recordKey: 'wo_1', touches: CLOSE, dependsOn: ['steps'] });
-  expect(await getRefusedDependencies([untouched, closing])).toHaveLength(isAnew ? 0 : 1);
-  await makeCall(untouched);
+  expect(await getRefusedDependencies([newer, closing])).toHaveLength(isAnew ? 0 : 1);
+  await makeCall(newer);
   expect(await tryFor(0)).toBe(false);
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: isAnew }]);
 });

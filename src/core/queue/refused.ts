@@ -173,8 +173,8 @@ export async function refusedDependencies(
     ...(await queuedCalls(owner)),
     ...writes.map((write) => ({ number: Infinity, write })),
   ]
-    .flatMap((call) => rebaseOnAccepted(refused, call) ?? [])
-    .filter((write) => !isUntouched(write));
+    .filter((call) => entersAnew(refused, call))
+    .flatMap(({ write }) => write ?? []);
   const isMissed = ({ write, overwritten: parts }: Refused) => {
     if (!write || closesRecord(write)) return false;
     const remaining = withoutOverwritten(write, newer, parts);
@@ -237,16 +237,21 @@ function rebaseOnAccepted(
   return { ...write, base };
 }
 
-/** Whether it was saved as it was: then it enters nothing anew that was refused. */
+/**
+ * Whether a change enters anything anew that was refused, or takes it back. It doesn't if it was saved as it was,
+ * which is also what the server has.
+ */
+const entersAnew = (refused: readonly Refused[], call: Numbered) =>
+  [call.write, rebaseOnAccepted(refused, call)].some((write) => write && !isUntouched(write));
+
 const isUntouched = ({ base, target }: QueuedWrite) =>
   base !== undefined && target !== undefined && difference(target, base).length === 0;
 
 /** Marks older refused calls that this accepted one has overtaken, and the parts that it has outdated. */
 export async function markSuperseded(owner: string, call: QueuedCall): Promise<void> {
-  const { number, keepsOrder } = call;
+  const { number, keepsOrder, write } = call;
   const refused = await allRefused(owner);
-  const write = rebaseOnAccepted(refused, call);
-  if (!write || isUntouched(write)) return;
+  if (!write || !entersAnew(refused, call)) return;
   for (const older of refused) {
     if (older.number > number || !older.write) continue;
     if (keepsOrder && older.keepsOrder) await change([older.number], () => ({ isOvertaken: true }));
