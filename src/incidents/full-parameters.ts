@@ -3,8 +3,11 @@
  * rebased.
  */
 import { mergeChanges } from '../core/queue/sending/merge.ts';
+import type { Conflict } from '../core/queue/sending/rebase.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { presentAnswers } from '../forms/custom-questions.ts';
+import { isPlaceholder } from '../records/reference.ts';
 import type { FullParameters } from '../records/save.ts';
 import { caseParameters } from './case.ts';
 import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
@@ -61,4 +64,18 @@ export const FULL_PARAMETERS: FullParameters<Incident> = {
     emergencyServices && serviceParameters(emergencyServices),
   updatePersons: entryIn(PERSONS),
   updateAutoItems: entryIn(AUTOS, ITEMS),
+  // They send no such values, but others may have removed the same.
+  deletePersons: () => ({}),
+  deleteAutoItem: () => ({}),
 };
+
+/** Settles the removal of a person, an auto or an item that is no longer there. */
+export function conflictWith(
+  incident: Incident,
+  { deletes = '' }: QueuedWrite,
+): Conflict | undefined {
+  const isThere = [PERSONS, AUTOS, ITEMS].some(({ list, idName }) =>
+    incident[list]?.some((one) => one[idName] === deletes),
+  );
+  return !deletes || isPlaceholder(deletes) || isThere ? undefined : { words: '', isSettled: true };
+}

@@ -7,7 +7,7 @@ import { storedList } from '../records/cache/stored-list.ts';
 import { AUTOS, ITEMS, PERSONS } from './entries/kinds.ts';
 import { withPlaceholders } from './entries/placeholders.ts';
 import { decodeIncident, decodeRow, type Incident } from './incident.ts';
-import { FULL_PARAMETERS } from './full-parameters.ts';
+import { conflictWith, FULL_PARAMETERS } from './full-parameters.ts';
 
 /** The incidents in all of the user's buildings. */
 export const allIncidents = storedList({
@@ -34,4 +34,5 @@ export const incidents = createRecordCache({
   }),
   fullParameters: FULL_PARAMETERS,
   compareOnly: ['type'],
+  conflict: conflictWith,
 });

@@ -14,6 +14,11 @@ import { extend, delinkTask, restore } from '../impairments/editor/changes.ts';
 import { decodeImpairment } from '../impairments/impairment.ts';
 import { rebaser as ofImpairments } from '../impairments/loaders.ts';
 import { impairments } from '../impairments/repository.ts';
+import { removeEntry } from '../incidents/editor/changes.ts';
+import { PERSONS } from '../incidents/entries/kinds.ts';
+import { decodeIncident } from '../incidents/incident.ts';
+import { rebaser as ofIncidents } from '../incidents/loaders.ts';
+import { incidents } from '../incidents/repository.ts';
 import { asCompletion, saveAnswers } from '../inspections/answering/changes.ts';
 import { rebaser as ofInspections } from '../inspections/answering/rebaser.ts';
 import { decodeInspection } from '../inspections/inspection.ts';
@@ -44,6 +49,7 @@ beforeAll(() => {
   registerRebaser('pm', async () => ofTasks);
   registerRebaser('impairment', async () => ofImpairments);
   registerRebaser('insp', async () => ofInspections);
+  registerRebaser('inc', async () => ofIncidents);
 });
 
 const MINE = { id: '7', name: 'Ann' };
@@ -228,6 +234,15 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     'a task is removed that the office has removed',
     () => impairment(delinkTask(decodeImpairment(linked))),
     { linkedTaskId: 0, linkedTaskName: '' },
+    nothing,
+  ],
+  [
+    'a person is removed from an incident whom a colleague has removed',
+    async () => {
+      const incident = decodeIncident({ ...known, persons: [{ person_id: 3, FV_P_NAME: 'Di' }] });
+      await save(incidents, incident, removeEntry(PERSONS, incident.persons![0]!));
+    },
+    { persons: [] },
     nothing,
   ],
 ])('if %s, nobody is overruled', async (_, decide, since, { sent = [], told }) => {
