@@ -17,7 +17,7 @@ const ISSUES: readonly Issue[] = [
 ];
 
 const holder = document.body.appendChild(document.createElement('div'));
-const choose = vi.fn<(row: Issue) => void>();
+const choose = vi.fn<(row: Issue) => unknown>();
 beforeEach(() => choose.mockClear());
 
 function draw(rows: readonly Issue[], more: Partial<Choice<Issue>> = {}): void {
@@ -44,6 +44,8 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
     category: number % 2 ? 'North Tower' : 'South Tower',
   }));
   draw(tenants, { chosen: tenants[5] });
+  // Such as a look at a server that doesn't answer.
+  choose.mockReturnValueOnce(new Promise(() => {}));
   const button = holder.querySelector('button')!;
   await expect.element(button).toHaveAccessibleName('ISSUE TYPE Café 5');
   button.click();
@@ -57,7 +59,7 @@ test('A long list is searched by typing, whatever marks and capitals', async () 
   await vi.waitFor(() => expect(choose).toHaveBeenCalledWith(tenants[8991]));
   expect(document.querySelector('dialog')).toBeNull();
 
-  // The one that was chosen before is no change.
+  // The user can choose again at once. The one that was chosen before is no change.
   button.click();
   const again = () => document.querySelectorAll<HTMLElement>('dialog li button')[5];
   await vi.waitFor(() => expect(again()).toBeDefined());

@@ -41,7 +41,8 @@ export function choice<Row>(field: Choice<Row>): TemplateResult {
     const searchFor = async () => {
       const found = await search({ label, rows, textOf, groupOf: field.groupOf, own });
       // Like a short list, reports only a row that wasn't chosen before.
-      if (found !== undefined && found !== chosen) await choose(found);
+      // The button must not be busy for as long as that takes: the user may choose again meanwhile.
+      if (found !== undefined && found !== chosen) void attempt(() => choose(found));
     };
     return html`<div class="field">
       ${caption({ ...field, label: shown })}
