@@ -13,13 +13,18 @@ export function turn(): void {
   latest.abort();
 }
 
+/** For a wait that typing doesn't end: aborts once the user turns to another page, or waits for something else. */
+export function beginWait(): AbortController {
+  turn();
+  return (latest = new AbortController());
+}
+
 /**
  * Rejects with an `AbortError` once the user turns to another page, tab or button, or types. Work that ignores
  * the signal goes on then, but nothing comes of it here.
  */
 export async function whileUserWaits<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
-  turn();
-  const wait = (latest = new AbortController());
+  const wait = beginWait();
   const { signal } = wait;
   const turned = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason as Error));

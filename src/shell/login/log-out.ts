@@ -7,6 +7,7 @@ import { sendQuickly } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { sayNotDone } from '../../kit/news.ts';
+import { beginWait } from '../../kit/turns.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { pause } from '../../sync/engine/pause.ts';
 import { quietly } from '../../sync/engine/failure.ts';
@@ -17,13 +18,14 @@ import { logOut } from './coming-and-going.ts';
 
 const PATIENCE = CONST.TEN_SECONDS;
 
-/** `visit` ends when another page comes on screen: then the user stays logged in. */
-export async function askToLogOut(visit: AbortSignal): Promise<void> {
+/** Who turns to another page meanwhile, to the scanner or to a refresh, stays logged in. */
+export async function askToLogOut(): Promise<void> {
+  const { signal: turned } = beginWait();
   const sent = Promise.all([sendQuickly().catch(logError), getIsOnline()]);
   // A slow network must not hold the user here.
-  await quietly(Promise.race([sent, pause(PATIENCE, visit)]));
-  if (!visit.aborted) await tellAllRefusals();
-  if (visit.aborted) return sayNotDone('You are still logged in');
+  await quietly(Promise.race([sent, pause(PATIENCE, turned)]));
+  if (!turned.aborted) await tellAllRefusals();
+  if (turned.aborted) return sayNotDone('You are still logged in');
   // The log-out ends offline mode, so only a missing network keeps the user from logging in again.
   const staysOut = !isOnline() && !modes.emulatedOffline;
   const warnings = [

@@ -9,14 +9,8 @@ import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { commit, getKV, setKV } from '../../core/store/store.ts';
 import { device } from '../../device/bridge.ts';
 import { say } from '../../kit/news.ts';
-import {
-  currentPage,
-  goBackOne,
-  registerPages,
-  resetTo,
-  transition,
-  type Visit,
-} from '../../kit/pages.ts';
+import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
@@ -39,8 +33,6 @@ let answerLogin: () => object | Promise<object>;
 let answerRest: unknown;
 let online: boolean;
 let said: readonly string[];
-/** The latest visit of the main menu. */
-let onMenu: AbortSignal;
 
 function server({ QTOK, logout, comment }: Asked, url: string): unknown {
   if (!online) return undefined;
@@ -64,10 +56,7 @@ const session = (id: number, more = {}) => ({
 
 registerPages({
   pageLogin: async () => ({ markup: '<h1>Login</h1>' }),
-  pageMenu: async () => ({
-    markup: '<h1>Menu</h1>',
-    pageMenuShown: ({ signal }: Visit<'pageMenu'>) => void (onMenu = signal),
-  }),
+  pageMenu: async () => ({ markup: '<h1>Menu</h1>' }),
   pageLoading: async () => ({ markup: '<h1>Loading</h1>' }),
   pageSettings: async () => ({ markup: '<h1>Settings</h1>' }),
 });
@@ -190,16 +179,21 @@ test('what one user was just told is gone with them', async () => {
   expect(news.textContent).not.toContain('Ben Ito');
 });
 
-test('who goes on working while the log-out still sends stays in, back on the menu, too, and hears of it', async () => {
-  await logIn(ANN, nothing);
-  const leaving = askToLogOut(onMenu);
-  await transition('pageSettings');
-  await goBackOne();
-  await leaving;
-  expect(currentPage()).toBe('pageMenu');
-  expect(document.getElementById('news')!.textContent).toContain('still logged in');
-  await logOut();
-});
+test.each<[string, () => unknown]>([
+  ['goes on working', () => transition('pageSettings').then(goBackOne)],
+  ['scans a code, or waits for a page', () => whileUserWaits(async () => {})],
+])(
+  'who %s while the log-out still sends stays in, back on the menu, too, and hears of it',
+  async (_, turnTo) => {
+    await logIn(ANN, nothing);
+    const leaving = askToLogOut();
+    await turnTo();
+    await leaving;
+    expect(currentPage()).toBe('pageMenu');
+    expect(document.getElementById('news')!.textContent).toContain('still logged in');
+    await logOut();
+  },
+);
 
 test.each([
   [401, 'pageLogin'],
@@ -268,7 +262,7 @@ test('the token goes with its user, unless something of theirs waits', async () 
   const token = () => device.vault.getSecret('QTOK server.example 7');
   await logIn(ANN, nothing);
   expect(await token()).toBe('token7');
-  await askToLogOut(onMenu);
+  await askToLogOut();
   await vi.waitFor(async () => expect(await token()).toBe(''));
   expect(asked.at(-1)).toBe('token7 logout');
   expect(said).toEqual([]);
@@ -276,7 +270,7 @@ test('the token goes with its user, unless something of theirs waits', async () 
   await logIn(ANN, nothing);
   online = false;
   await comment('unsent');
-  await askToLogOut(onMenu);
+  await askToLogOut();
   expect(said).toEqual([
     expect.stringMatching(/^You have 1 transaction in the queue\.[^]*There is no network/),
   ]);
@@ -300,7 +294,7 @@ test('on demand nothing goes out at a login that was not asked for', async () =>
   await comment('kept back');
   await openAgain();
   await aMoment();
-  await askToLogOut(onMenu);
+  await askToLogOut();
   expect(said).toEqual([expect.stringContaining('You can send it after your next login')]);
   await logIn(ANN, nothing);
   await aMoment();

@@ -40,11 +40,11 @@ let counters: Counters | undefined;
 export function pageMenuLoaded(): void {
   summaries.clear();
   counters = undefined;
+  bindEvent('btnLogOut', 'click', askToLogOut);
 }
 
 export async function pageMenuShown({ signal }: Visit<'pageMenu'>): Promise<void> {
   show('mainQRScanner', !getPMO().vendorEmployee);
-  bindEvent('btnLogOut', 'click', () => askToLogOut(signal));
   bindEvent('mainQRScanner', 'click', async () => {
     const { scanCode } = await whileUserWaits(() => import('../../equipment/scan.ts'));
     await scanCode();
