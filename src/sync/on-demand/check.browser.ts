@@ -198,7 +198,7 @@ test('without a network the indicator says so, and a record simply opens', async
   setOnline(false);
   expect(await checkForServerUpdates('workorders')).toBe('offline');
   expect(said).toEqual([]);
-  expect(await checkForServerUpdates('workorders', indicator)).toBe('offline');
+  expect(await checkForServerUpdates('workorders', indicator)).toBe('failed');
   expect(said).toEqual(['You are in offline mode. Please go online to refresh your data.']);
   online = true;
   expect(await checkForServerUpdates('workorders', indicator)).toBe('refreshed');
@@ -251,7 +251,15 @@ test('what a user has kept back isn’t sent behind them', async () => {
   expect(await hasCalls()).toBe(true);
 });
 
-test('a refresh can be left while it loads, and while the server doesn’t answer a write', async () => {
+test('a refresh shows from the tap on, and can be left while it looks for the server, loads, or sends', async () => {
+  setOnline(false);
+  answer = () => new Promise(() => {});
+  const looking = checkForServerUpdates('all', indicator);
+  await press('btnPendingTransactionRefreshCancel');
+  expect(await looking).toBe('cancelled');
+  setOnline(true);
+
+  answer = () => ({});
   load = untilEnded;
   const loading = checkForServerUpdates('all', indicator);
   await vi.waitFor(() => expect(loaded).toEqual(['work orders']));

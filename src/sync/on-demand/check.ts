@@ -2,13 +2,11 @@
  * Refreshes data in ON-DEMAND mode: when the user taps a refresh indicator, or is about to open something
  * that has changed on the server. The user is told of failures here; callers then open what is stored.
  */
-import { nalert } from '../../kit/dialogs.ts';
 import { unsentRecords } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { STRINGS } from '../../core/strings/strings.ts';
-import { whileUserWaits } from '../../kit/turns.ts';
+import { turn, whileUserWaits } from '../../kit/turns.ts';
 import { dataModules, type DataModule, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
 import { askToRefresh } from './banner.ts';
@@ -34,7 +32,8 @@ export async function checkForServerUpdates(
   options: CheckOptions = {},
 ): Promise<Checked> {
   const here = stay();
-  if (!options.upAndDown) await whileUserWaits(() => last);
+  if (options.upAndDown) turn();
+  else await whileUserWaits(() => last);
   const checked = last.then(() => check(scope, options, here));
   last = checked.catch(() => {});
   const outcome = await checked;
@@ -51,17 +50,11 @@ async function check(
   if (syncMode === 'AUTO') return 'unchanged';
   const due = await modulesToLoad(scope, upAndDown, forceSyncModule);
   if (due.length === 0) return 'unchanged';
-  // A record opens at once if the client was offline a moment ago. A tap on the indicator probes the server
-  // first, since the user may just have found a network.
-  const isReachable = upAndDown
-    ? await getIsOnline(!isOnline())
-    : isOnline() && (await whileUserWaits(() => getIsOnline()));
-  if (!isReachable) {
-    // If the probe has ended in a log-out, the user knows already.
-    if (upAndDown && !here.aborted) await nalert(STRINGS.RELOAD_DATA_ONLINE2);
-    return 'offline';
+  if (!upAndDown) {
+    // A record opens at once if the client was offline a moment ago.
+    if (!isOnline() || !(await whileUserWaits(() => getIsOnline()))) return 'offline';
+    if (!(await askToRefresh(here))) return 'declined';
   }
-  if (!upAndDown && !(await askToRefresh(here))) return 'declined';
   return refresh([
     ...due.map((module) => module.refresh),
     ...(upAndDown && showPM && (scope === 'all' || scope === 'pms') ? EQUIPMENT : []),

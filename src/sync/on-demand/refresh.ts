@@ -11,7 +11,7 @@ import {
   sendQuickly,
 } from '../../core/queue/queue.ts';
 import { RequestFailure, type Reason } from '../../core/requests/failure.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords, isAbortError } from '../../kit/failures.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
@@ -46,6 +46,9 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     },
   };
   const load = async (run: Run) => {
+    // The user may just have found a network. On a slow one they see already that they wait.
+    const isReachable = await raceAbort(getIsOnline(!isOnline()), run.signal);
+    if (!isReachable) throw new RequestFailure('offline');
     // Changes go first: otherwise the server would count them as new data for this user.
     const isSent = await sendAll(run.signal);
     for (const one of loads) {
