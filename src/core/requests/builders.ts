@@ -14,6 +14,8 @@ export interface RequestProps {
   readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
+  /** Lets other requests go first where the browser makes them wait for each other. */
+  readonly priority?: 'low';
   /** In milliseconds until the reply begins, for a read that the user can do without. */
   readonly firstByteTimeout?: number;
   /** Of a `form`, which has no `timeout`: how long an upload may stall, in milliseconds. */

@@ -59,7 +59,7 @@ async function perform<Body>(
 }
 
 async function fetchText(props: Exchange, signal?: AbortSignal): Promise<Answer<string>> {
-  const { timeout, firstByteTimeout } = props;
+  const { timeout, firstByteTimeout, priority = 'auto' } = props;
   const firstByte = firstByteTimeout ? new IdleTimeout(firstByteTimeout) : undefined;
   const signals = [AbortSignal.timeout(timeout), firstByte?.signal, signal];
   const aborted = AbortSignal.any(signals.flatMap((one) => one ?? []));
@@ -69,6 +69,7 @@ async function fetchText(props: Exchange, signal?: AbortSignal): Promise<Answer<
       headers: headersOf(props),
       body: props.data ?? null,
       cache: 'no-store',
+      priority,
       signal: aborted,
     });
     firstByte?.clear();

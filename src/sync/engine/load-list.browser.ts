@@ -63,3 +63,21 @@ test.each<[string, object, readonly string[], Outcome | 'failed', boolean]>([
   expect(await loading.catch(() => 'failed')).toBe(expected);
   expect(doubted).toHaveBeenCalledTimes(isSure ? 0 : 1);
 });
+
+test.each([
+  ['list', ['auto', 'low', 'low']],
+  ['background', ['low', 'low', 'low']],
+] as const)(
+  'on a slow network, the records of a %s make nobody wait who asks for something else',
+  async (kind, expected) => {
+    reply = { data: [{ id: 1 }, { id: 2 }], timestamp: 1 };
+    const sent = vi.spyOn(globalThis, 'fetch');
+    const load: typeof SOURCE.load = async ({ id: one }, run) => {
+      const request = getReadReq({ subTT: 'TaskList', sr: one });
+      const { text } = await run.read(request, 'Task.', (fields) => fields);
+      return [[`task_${one}`, text]];
+    };
+    await startRun(kind, (run) => loadList(run, { ...SOURCE, load }));
+    expect(sent.mock.calls.map(([, request]) => request?.priority)).toEqual(expected);
+  },
+);

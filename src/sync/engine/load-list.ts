@@ -157,7 +157,7 @@ export async function loadRecords<R extends Row>(
   const dueParts = new Set(await dueAmong(due.flatMap(partsOf)));
   const writer = batchWriter(run);
   async function loadOne(id: string, read: (run: Run) => Group | Promise<Group>): Promise<void> {
-    const part = run.part({});
+    const part = run.part({ priority: 'low' });
     const group = await read(part);
     writer.write(unlessOvertaken(recordKey(id), part.asked, group));
   }

@@ -86,6 +86,11 @@ export interface RunPart extends Pick<Watcher, 'progress' | 'missed'> {
    * Others wait for it but can do without, so a reply that doesn't begin within half a minute is a failure.
    */
   readonly isOptional?: boolean;
+  /**
+   * Low for one of many records. Browsers send only six requests at a time to some servers: on a slow network,
+   * whatever the user waits for would time out behind them.
+   */
+  readonly priority?: 'low';
 }
 
 export interface Run {
@@ -191,7 +196,8 @@ export async function startRun<T>(
           // The organization may have moved to another server since the run began.
           const url = request.url.replace(getUrlBase(session), getUrlBase());
           const limit = part.isOptional && { firstByteTimeout: CONST.HALF_MINUTE };
-          return makeUpdateRequest({ ...request, ...limit, url }, runSignal);
+          const rank = part.priority && { priority: part.priority };
+          return makeUpdateRequest({ ...request, ...limit, ...rank, url }, runSignal);
         };
         return readWithRetries(ask, decode, {
           subject,
@@ -251,8 +257,8 @@ export async function startRun<T>(
     };
     return run;
   };
-  const run = runOf(watcher);
   const isLoad = !SCREEN_RUNS.includes(kind);
+  const run = runOf({ ...watcher, ...(isLoad && { priority: 'low' }) });
   if (isLoad) runningLoads += 1;
   try {
     return await work(run);
