@@ -3,7 +3,9 @@ import { getBuilding, getBuildingTag } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getKV, setKV } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
+import { newsLine } from '../../kit/frame.ts';
 import { storeKeyOf } from '../../kit/drafts.ts';
+import { clearMessage } from '../../kit/news.ts';
 import { ask, currentPage, goBackOne, registerPages, resetTo } from '../../kit/pages.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { choose, enter, find, press } from '../../testing/screen.ts';
@@ -138,19 +140,27 @@ test.each<[string, () => unknown, string]>([
   expect(new Set(received.map(({ utoken }) => utoken)).size).toBe(1);
 });
 
-test('a second tap creates nothing more, and a late answer moves nobody', async () => {
-  const late = Promise.withResolvers<unknown>();
-  answer = () => late.promise;
-  const { created } = await open();
-  await fill();
-  find('btnSaveAddMaterial')!.click();
-  find('btnSaveAddMaterial')!.click();
-  await vi.waitFor(() => expect(received).toHaveLength(1));
-  await goBackOne();
-  expect(await created).toBeUndefined();
-  late.resolve({ material: { id: 77, name: 'Gasket' } });
-  await vi.waitFor(async () => expect(await kept()).toEqual(['Gasket']));
-  expect([currentPage(), received.length]).toEqual(['pageMenu', 1]);
-  // Only whether to leave what wasn't saved by then.
-  expect(said).toEqual([STRINGS.PREV_DATA_LOST]);
-});
+test.each<[unknown, string, string[], string | undefined]>([
+  [{ material: { id: 77, name: 'Gasket' } }, STRINGS.MATERIAL_ADDED_SUCCESS, ['Gasket'], undefined],
+  [500, 'Not created: Gasket', [], ' Gasket '],
+])(
+  'a second tap creates nothing more, and who goes back meanwhile hears of the late answer %j in passing',
+  async (reply, news, materials, stillTyped) => {
+    clearMessage();
+    const late = Promise.withResolvers<unknown>();
+    answer = () => late.promise;
+    const { created } = await open();
+    await fill();
+    find('btnSaveAddMaterial')!.click();
+    find('btnSaveAddMaterial')!.click();
+    await vi.waitFor(() => expect(received).toHaveLength(1));
+    await goBackOne();
+    expect(await created).toBeUndefined();
+    late.resolve(reply);
+    await vi.waitFor(() => expect(newsLine.textContent).toContain(news));
+    expect(await kept()).toEqual(materials);
+    expect([currentPage(), received.length, said]).toEqual(['pageMenu', 1, []]);
+    await open();
+    expect(find('txtNameAddMaterial')!.value).toBe(stillTyped ?? '');
+  },
+);

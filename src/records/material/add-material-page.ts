@@ -9,8 +9,8 @@ import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import { say } from '../../kit/news.ts';
-import { discardOnBack } from '../../kit/leaving.ts';
+import { say, sayNotDone } from '../../kit/news.ts';
+import { holdBack, mayDiscard } from '../../kit/leaving.ts';
 import { newDraft } from '../../kit/new-draft.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './add-material-page.html?raw';
@@ -124,19 +124,24 @@ export async function pageAddMaterialShown({
   }
   draw();
 
-  discardOnBack(typed, signal);
+  let isCreating = false;
+  // Who doesn't wait for the server loses nothing.
+  holdBack(() => isCreating || mayDiscard(typed), signal);
   bindEvent(save, 'click', async () => {
     const submitted = typed.value;
     const material = entered();
     const fault = faultIn(IDS, material);
     if (fault) return showFault(fault);
     // What is typed while the server is asked would not be in it.
-    fields.inert = true;
-    const created = await createMaterial(material, args).finally(() => (fields.inert = false));
+    fields.inert = isCreating = true;
+    const created = await createMaterial(material, args).finally(
+      () => (fields.inert = isCreating = false),
+    );
     if (typeof created !== 'string') {
       say(STRINGS.MATERIAL_ADDED_SUCCESS);
       await typed.discard(submitted);
       await answer(created);
-    } else if (!signal.aborted) await nalert(created);
+    } else if (signal.aborted) sayNotDone(`Not created: ${material.name.trim()}`);
+    else await nalert(created);
   });
 }

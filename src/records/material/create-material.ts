@@ -15,6 +15,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
+import { inWords } from '../../kit/failures.ts';
 import { integer, record, text } from '../../core/text/decode.ts';
 
 /** The request's `subTT`, by the kind of record that the material is for. */
@@ -77,8 +78,15 @@ export async function createMaterial(
   const number =
     before?.data === data ? before.number : FIRST_NUMBER + Math.floor(Math.random() * NUMBERS);
   await tryStore(last.write({ data, number }));
-  const reply = await send(`${data}&${encode({ tz: Date.now(), utoken: number })}`);
-  if (reply === undefined) return STRINGS.MATERIAL_NO_CREATE;
+  let reply: string;
+  try {
+    reply = await send(`${data}&${encode({ tz: Date.now(), utoken: number })}`);
+  } catch (error) {
+    const isAway = error instanceof RequestFailure && ['offline', 'timeout'].includes(error.reason);
+    const words = isAway ? STRINGS.MATERIAL_NO_CREATE : inWords(error);
+    if (!words) throw error;
+    return words;
+  }
   const { material: created } = record(parse(reply));
   if (!created) return messageOf(reply) || STRINGS.BAD_RESPONSE;
   if (!(await keepMaterial(buildingId, created))) return STRINGS.BUILDING_CACHE_CORRUPTED;
@@ -86,14 +94,10 @@ export async function createMaterial(
   return material(created);
 }
 
-/** Undefined if the server can't be reached. */
-async function send(data: string): Promise<string | undefined> {
-  const url = getCallUrl('OBMB');
-  try {
-    return await makeUpdateRequest({ method: 'POST', url, data, timeout: CONST.HALF_MINUTE });
-  } catch (error) {
-    const isAway = error instanceof RequestFailure && ['offline', 'timeout'].includes(error.reason);
-    if (isAway) return undefined;
-    throw error;
-  }
-}
+const send = (data: string) =>
+  makeUpdateRequest({
+    method: 'POST',
+    url: getCallUrl('OBMB'),
+    data,
+    timeout: CONST.HALF_MINUTE,
+  });
