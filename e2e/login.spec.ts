@@ -41,12 +41,17 @@ test('a first login loads the data, and from then on the client opens inside', a
   await expect(page.locator('#pageLogin')).toHaveCount(0);
 });
 
-test('a wrong password lets nobody in', async ({ page }) => {
+test('a wrong password lets nobody in', async ({ page, site }) => {
   await page.goto('/');
   const login = new LoginScreen(page);
+  const answerIt = site.organization.fail('login', 'late');
   await login.logIn(TECH, 'wrong');
+  // Otherwise somebody might correct the name, and get in under the first one.
+  await expect(login.user).not.toBeEditable();
+  answerIt();
   await answer(page, 'The username or password is not correct.');
   await expect(login.user).toHaveValue(TECH);
+  await expect(login.user).toBeEditable();
   await expect(login.button).toBeEnabled();
   await page.reload();
   await expect(login.button).toBeVisible();

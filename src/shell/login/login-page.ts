@@ -63,15 +63,20 @@ const fields = () => ({
 });
 
 async function attemptLogin(): Promise<void> {
-  const typed = { user: fields().user.value, password: fields().password.value };
+  const { user, password } = fields();
+  const typed = { user: user.value, password: password.value };
   if (!typed.user || !typed.password) {
     const field = typed.user ? 'txtPassword' : 'txtUser';
     return showFault({ text: 'Please enter a username and password', field });
   }
+  // Another name that is typed while the server is asked would not be the one that gets in.
+  user.readOnly = password.readOnly = true;
   try {
     await logIn(typed, (isFlushing) => show('flushingOldUser', isFlushing));
   } catch (error) {
     await nalert(await explain(error, typed));
+  } finally {
+    user.readOnly = password.readOnly = false;
   }
 }
 
