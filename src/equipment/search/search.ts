@@ -5,7 +5,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
-import { transition } from '../../kit/pages.ts';
+import { currentPage, transition } from '../../kit/pages.ts';
 import { whileUserWaits } from '../../kit/turns.ts';
 import { tellLoadFailure } from '../../sync/engine/failure.ts';
 import type { Progress } from '../../sync/engine/run.ts';
@@ -84,13 +84,11 @@ export class Search {
   async #fetch(chosen: Chosen): Promise<boolean> {
     const { buildingId } = chosen;
     const isStillChosen = () => this.building === chosen && !this.#signal.aborted;
+    // The user may be entering new equipment meanwhile. When they are back, no building is chosen.
+    const isWaiting = () => isStillChosen() && currentPage() === 'pageEqSearch';
     if (await equipmentIn(buildingId).rows.read()) {
       void renewBuildingEquipment(buildingId);
       return true;
-    }
-    if (!(await getIsOnline())) {
-      if (isStillChosen()) await nalert(STRINGS.NEED_CON_FOR_EQ_REC_FOR_BUILDING);
-      return false;
     }
     const progress = (download: Download) => {
       if (!isStillChosen()) return;
@@ -98,11 +96,15 @@ export class Search {
       this.#redraw();
     };
     progress({});
+    if (!(await getIsOnline())) {
+      if (isWaiting()) await nalert(STRINGS.NEED_CON_FOR_EQ_REC_FOR_BUILDING);
+      return false;
+    }
     try {
       await downloadEquipment(buildingId, { watcher: { progress } });
       return true;
     } catch (error) {
-      if (isStillChosen()) await tellLoadFailure(error);
+      if (isWaiting()) await tellLoadFailure(error);
       return false;
     }
   }
