@@ -3,6 +3,7 @@
  * to be fetched, and the button in a page's header that is red when something waits, and synchronizes.
  */
 import { html, render, type TemplateResult } from 'lit-html';
+import { raceAbort } from '../core/race-abort.ts';
 import { getPMO } from '../core/session/session.ts';
 import { bindEvent, getDOM } from '../kit/controls/binding.ts';
 import { icon } from '../kit/views/icons.ts';
@@ -22,7 +23,8 @@ export function refreshIndicator(
   render(icon('refresh'), sign);
   bindEvent(sign, 'click', async () => {
     const outcome = await checkForServerUpdates(module, { upAndDown: true, forceSyncModule: true });
-    if (outcome === 'refreshed') await afterRefresh();
+    // Who has left the page by then needn't hear if that fails.
+    if (outcome === 'refreshed') await raceAbort(Promise.resolve(afterRefresh()), signal);
   });
   onCounters((counters) => {
     const state = indicator(counters, getPMO(), module);
