@@ -80,8 +80,8 @@ export interface Files {
   write(file: File, copyOf?: string): Promise<string>;
   read(address: string): Promise<File | undefined>;
   /**
-   * A small copy of a picture, for lists: forty large pictures would take a gigabyte of memory. It is made when
-   * it is first read, stored if there is room, and removed with its picture.
+   * A small copy of the middle of a picture, for lists: forty large pictures would take a gigabyte of memory. It
+   * is made when it is first read, stored if there is room, and removed with its picture.
    */
   readThumbnail(address: string): Promise<Blob | undefined>;
   remove(...addresses: string[]): Promise<void>;

@@ -5,9 +5,9 @@ import { provide } from '../../bridge.ts';
 import { webServices } from '../services.ts';
 import { Database } from './database.ts';
 
-async function picture(): Promise<File> {
-  const canvas = new OffscreenCanvas(1600, 1200);
-  canvas.getContext('2d')!.fillRect(0, 0, 800, 1200);
+async function picture(width = 1600, height = 1200): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d')!.fillRect(0, 0, width / 2, height);
   return new File([await canvas.convertToBlob({ type: 'image/jpeg' })], 'photo.jpg');
 }
 
@@ -44,6 +44,15 @@ test('a picture has a small copy, which is made once and never stays behind', as
   });
   await files.readThumbnail(other);
   expect(await left()).toEqual([]);
+});
+
+test.each([
+  [1, 4000],
+  [4000, 500],
+])('the small copy of a strip, %i x %i, is no larger or smaller than others', async (...size) => {
+  const { files } = webServices({ database: crypto.randomUUID(), tables: {} });
+  const address = await files.write(await picture(...size));
+  expect(await sizeOf(await files.readThumbnail(address))).toEqual([240, 180]);
 });
 
 test('where the disk has no room for the small copy, it is shown all the same, and the picture stays', async () => {

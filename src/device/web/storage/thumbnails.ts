@@ -6,8 +6,12 @@ import { StorageFailure, type Files } from '../../services.ts';
 import type { Database } from './database.ts';
 import { FILES_TABLE, SIZES_TABLE, type Summary } from './files.ts';
 
-/** In pixels: sharp in a row of a list, also on a screen with three of them to the point. */
+/**
+ * In pixels: sharp in a row of a list, also on a screen with three of them to the point. It has the shape of the
+ * row's picture, and the middle of the photo: scaled down as a whole, a narrow strip could take a gigabyte.
+ */
 const WIDTH = 240;
+const HEIGHT = 180;
 
 export function webThumbnails(
   database: Database,
@@ -58,9 +62,14 @@ export function webThumbnails(
 /** Undefined if the browser can't do it. */
 async function scaleDown(picture: File): Promise<Blob | undefined> {
   try {
-    const bitmap = await createImageBitmap(picture, { resizeWidth: WIDTH, resizeQuality: 'high' });
-    const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
-    canvas.getContext('2d')!.drawImage(bitmap, 0, 0);
+    const bitmap = await createImageBitmap(picture);
+    const scale = Math.max(WIDTH / bitmap.width, HEIGHT / bitmap.height);
+    const [width, height] = [WIDTH / scale, HEIGHT / scale];
+    const [left, top] = [(bitmap.width - width) / 2, (bitmap.height - height) / 2];
+    const canvas = new OffscreenCanvas(WIDTH, HEIGHT);
+    const context = canvas.getContext('2d')!;
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(bitmap, left, top, width, height, 0, 0, WIDTH, HEIGHT);
     bitmap.close();
     return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.6 });
   } catch {
