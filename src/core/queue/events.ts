@@ -33,7 +33,7 @@ export type QueueEvent =
   /** Nothing but photos waits any more: changed records may be read again. */
   | { readonly type: 'drained' }
   /** A photo or signature takes long; with `wasSlow`, it has only been begun, but took long the last time. */
-  | { readonly type: 'slow'; readonly wasSlow?: true }
+  | { readonly type: 'slow'; readonly number?: number; readonly wasSlow?: true }
   /** The user waits until their changes are sent: photos and signatures under way give way to them. */
   | { readonly type: 'awaited' }
   /** The server works, but takes no changes for now: they wait. */

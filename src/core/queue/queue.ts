@@ -176,12 +176,16 @@ function groupOf<C extends QueuedCall>(calls: readonly C[], reqId: string): C[] 
 }
 
 let isDeclined = false;
-let isSlow = false;
-onQueue(({ type }) => {
+/** The photo or signature under way, if it takes long. */
+let slowCall: { readonly number?: number } | undefined;
+onQueue((event) => {
+  const { type } = event;
   if (type === 'declined') isDeclined = true;
   if (type === 'sent' || type === 'drained') isDeclined = false;
-  if (type === 'slow') isSlow = true;
-  if (type === 'sent' || type === 'refused' || type === 'stopped') isSlow = false;
+  if (type === 'slow') slowCall = event;
+  const isDeleted = type === 'deleted' && event.number === slowCall?.number;
+  if (type === 'sent' || type === 'refused' || type === 'stopped' || isDeleted)
+    slowCall = undefined;
 });
 
 /**
@@ -190,12 +194,12 @@ onQueue(({ type }) => {
  */
 export async function sendQuickly(): Promise<void> {
   // The next photos will be slow, too.
-  const arePhotosSlow = isSlow;
+  const arePhotosSlow = slowCall !== undefined;
   emitQueueEvent({ type: 'awaited' });
   if ((await hasCalls()) || arePhotosSlow) return;
   const controller = new AbortController();
   const slow = new Promise<void>((resolve) => {
-    if (isSlow) resolve();
+    if (slowCall) resolve();
     onQueue(({ type }) => {
       if (type === 'slow') resolve();
     }, controller.signal);

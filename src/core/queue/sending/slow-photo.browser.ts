@@ -14,6 +14,7 @@ import {
   hasCalls,
   hasCallsInstant,
   makeCall,
+  onQueue,
   sendQuickly,
   type QueueCallInfo,
 } from '../queue.ts';
@@ -141,6 +142,46 @@ test('changes that the user waits for go before a photo under way, three times; 
   network.resolve({});
   await sent;
   await until([...expected, '4', 'logout']);
+});
+
+test('a signature, too, gives way to changes that the user waits for', async () => {
+  await keep('signature');
+  void hasCalls(true);
+  await until(['signature']);
+  await makeCall(changeReq({ comment: '1' }));
+  void sendQuickly();
+  vi.advanceTimersByTime(5000);
+  await until(['signature', '1', 'signature']);
+});
+
+test('a photo that stalls gives way to another one only after two minutes, since that would stall, too', async () => {
+  await keep('photo 1', 'photo 2');
+  void hasCalls(true);
+  await until(['photo 1']);
+  vi.advanceTimersByTime(119_000);
+  // As long as it would take to give way.
+  for (let reads = 0; reads < 3; reads += 1) await getCalls();
+  expect(received).toEqual(['photo 1']);
+  vi.advanceTimersByTime(1000);
+  await until(['photo 1', 'photo 2']);
+});
+
+test('once a slow photo is deleted, the user waits for the next one, which may be quick', async () => {
+  await keep('photo 1');
+  const isSlow = new Promise<void>((resolve) => {
+    onQueue(({ type }) => type === 'slow' && resolve());
+  });
+  void hasCalls(true);
+  await until(['photo 1']);
+  vi.advanceTimersByTime(20_000);
+  await isSlow;
+  const [photo] = await getCalls();
+  await delTransact(photo!.reqId);
+  network.resolve({});
+  await keep('photo 2');
+  await sendQuickly();
+  expect(received).toEqual(['photo 1', 'photo 2']);
+  expect(await hasCallsInstant(true)).toBe(false);
 });
 
 test('a photo that moves goes on, however long it takes', async () => {

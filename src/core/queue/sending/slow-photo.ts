@@ -1,7 +1,8 @@
 /**
  * Keeps slow photos and signatures from blocking the queue. One that takes long is sent last from then on, and
- * all photos for the next ten minutes. One that makes no progress is aborted as soon as another call waits.
- * One that moves goes on; only while the user waits for their changes does it give way to smaller ones.
+ * all photos for the next ten minutes. One that makes no progress is aborted as soon as a change waits, but for
+ * another photo only after two minutes. One that moves goes on; only while the user waits for their changes does
+ * it give way to smaller ones.
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
@@ -9,7 +10,7 @@ import type { RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { onQueue, emitQueueEvent } from '../events.ts';
 import { nextCall, putLast, type QueuedCall, type QueueView } from '../table.ts';
-import { sendsPicture } from '../write.ts';
+import { photoOf, sendsPicture } from '../write.ts';
 
 const LONG = 20 * CONST.SECOND;
 /**
@@ -17,6 +18,8 @@ const LONG = 20 * CONST.SECOND;
  * waits in the phone.
  */
 const PATIENCE = CONST.FIVE_MINUTES;
+/** The same for a photo that others wait for: on that network they would stall, too, and all be sent twice. */
+const PATIENCE_OF_PHOTOS = 2 * CONST.ONE_MINUTE;
 /** On a network that is slow for one photo, the next ones are slow, too. */
 const STAYS_SLOW = 10 * CONST.ONE_MINUTE;
 
@@ -49,30 +52,40 @@ interface Watch {
 }
 
 /** Watches the upload of a photo or a signature. */
-export function watchPicture(view: QueueView, { number, isLate }: QueuedCall): Watch {
+export function watchPicture(view: QueueView, { number, write, isLate }: QueuedCall): Watch {
   const hopeless = new AbortController();
   const done = new AbortController();
   // A late one gives way sooner.
   const patience = isLate ? CONST.FIVE_SECONDS : LONG;
-  const others: QueueView = { ...view, skipped: new Map([...view.skipped, [number, undefined]]) };
-  let isStalled = false;
-  let timer: ReturnType<typeof setTimeout>;
+  const others: QueueView = {
+    ...view,
+    skipped: new Map([...view.skipped, [number, undefined]]),
+    photosLast: true,
+  };
+  /** In milliseconds; 0 while something moves. */
+  let stalledFor = 0;
+  let timers: ReturnType<typeof setTimeout>[] = [];
   const onProgress = () => {
-    isStalled = false;
-    clearTimeout(timer);
-    timer = setTimeout(() => {
-      isStalled = true;
-      void abortForOthers();
-    }, patience);
+    stalledFor = 0;
+    timers.forEach(clearTimeout);
+    timers = [patience, PATIENCE_OF_PHOTOS].map((time) =>
+      setTimeout(() => {
+        stalledFor = time;
+        void abortForOthers();
+      }, time),
+    );
   };
   const abortForOthers = async () => {
     const next = await nextCall(others);
-    if (isStalled && next && !next.isLate) hopeless.abort(new RequestFailure('timeout'));
+    const isWorthIt = !photoOf(next?.write) || stalledFor >= PATIENCE_OF_PHOTOS;
+    if (!stalledFor || !next || next.isLate || !isWorthIt) return;
+    emitQueueEvent({ type: 'slow', number });
+    hopeless.abort(new RequestFailure('timeout'));
   };
-  if (isLate) emitQueueEvent({ type: 'slow', wasSlow: true });
+  if (isLate) emitQueueEvent({ type: 'slow', number, wasSlow: true });
   const markSlow = async () => {
     await putLast(number);
-    emitQueueEvent({ type: 'slow' });
+    emitQueueEvent({ type: 'slow', number });
   };
   const late = setTimeout(() => void markSlow(), LONG);
   // One that is quick needn't be sent twice.
@@ -83,14 +96,16 @@ export function watchPicture(view: QueueView, { number, isLate }: QueuedCall): W
   const giveWay = async () => {
     await notQuick;
     const times = timesGivenWay.get(number) ?? 0;
-    const next = await nextCall({ ...others, photosLast: true });
+    const next = await nextCall(others);
     const isOver = hopeless.signal.aborted || times >= MOST_TIMES;
     if (isOver || !next || sendsPicture(next.write)) return;
     timesGivenWay.set(number, times + 1);
+    // Photos are sent last for now, but a signature would be sent again at once.
+    if (!photoOf(write)) await putLast(number);
     hopeless.abort(new GaveWay());
   };
   onQueue((event) => {
-    if (event.type === 'kept' && isStalled) void abortForOthers();
+    if (event.type === 'kept' && stalledFor) void abortForOthers();
     if (event.type === 'awaited') void giveWay();
     const isDeleted = event.type === 'deleted' && event.number === number;
     if (isDeleted) hopeless.abort(new RequestFailure('timeout'));
@@ -100,7 +115,7 @@ export function watchPicture(view: QueueView, { number, isLate }: QueuedCall): W
     signal: hopeless.signal,
     props: { idleTimeout: PATIENCE, onProgress },
     end() {
-      for (const one of [timer, late, quick]) clearTimeout(one);
+      for (const one of [...timers, late, quick]) clearTimeout(one);
       done.abort();
     },
   };
