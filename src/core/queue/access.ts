@@ -73,8 +73,8 @@ interface Pass {
   /** Whose calls may be sent. */
   readonly owner: string;
   readonly signal: AbortSignal;
-  /** Photos are sent last, since somebody waits for the rest. */
-  readonly photosLast: boolean;
+  /** Another user waits to log in. */
+  readonly isLeaving: boolean;
 }
 
 /** Throws unless the server has accepted the user. With `isDead`, only a new log-in counts. */
@@ -86,7 +86,7 @@ export async function authorize(isDead = false): Promise<Pass> {
     }
     if (user.isAccepted && isCurrentSession(user)) {
       const { owner, ended, isLeaving = false } = user;
-      return { owner, signal: ended.signal, photosLast: isLeaving || getPMO().syncMode !== 'AUTO' };
+      return { owner, signal: ended.signal, isLeaving };
     }
   }
   throw new RequestFailure('login');

@@ -11,6 +11,7 @@ import {
 import { getFTime } from './sending/attempt.ts';
 import { getLastReply } from './sending/delivery.ts';
 import { getLastTrouble } from './sending/drain.ts';
+import { arePhotosLast } from './sending/slow-photo.ts';
 import { queuedCalls, inSendOrder, type QueuedCall } from './table.ts';
 import { closesRecord } from './touched-parts.ts';
 import { requestUrl, createdPlaceholder, type QueuedWrite } from './write.ts';
@@ -61,7 +62,7 @@ export interface RefusedChange extends RefusedCallInfo {
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
   const dependencyOf = dependencyIn(waiting);
-  return inSendOrder(waiting).map((call, index) => ({
+  return inSendOrder(waiting, arePhotosLast()).map((call, index) => ({
     ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
     ...dependencyOf(call),
   }));

@@ -186,12 +186,26 @@ export async function nextCall(view: QueueView): Promise<QueuedCall | undefined>
   );
 }
 
-/** From the order of their numbers to the order in which they are sent. */
-export function inSendOrder(calls: readonly QueuedCall[]): QueuedCall[] {
-  const late = calls.find(({ keepsOrder, isLate }) => keepsOrder && isLate);
-  const isLast = ({ number, keepsOrder, isLate }: QueuedCall) =>
-    isLate || (keepsOrder && late !== undefined && number > late.number);
-  return calls.toSorted((one, other) => Number(isLast(one)) - Number(isLast(other)));
+/**
+ * From the order of their numbers to the order in which they are sent. What depends on a photo, or may not
+ * overtake it, follows it.
+ */
+export function inSendOrder(
+  calls: readonly QueuedCall[],
+  photosLast: QueueView['photosLast'],
+): QueuedCall[] {
+  /** By number: 1 for what is sent last, 2 for what is sent after that. */
+  const delays = new Map<number, number>();
+  let messageDelay = 0;
+  for (const { number, write, dependencies, keepsOrder, isLate } of calls) {
+    const own = isLate ? 2 : Number(photosLast && photoOf(write) !== undefined);
+    const others = dependencies.map((one) => delays.get(one) ?? 0);
+    const delay = Math.max(own, ...others, keepsOrder ? messageDelay : 0);
+    delays.set(number, delay);
+    if (keepsOrder) messageDelay = delay;
+  }
+  const delayOf = ({ number }: QueuedCall) => delays.get(number)!;
+  return calls.toSorted((one, other) => delayOf(one) - delayOf(other));
 }
 
 export async function queuedCalls(owner: string): Promise<QueuedCall[]> {

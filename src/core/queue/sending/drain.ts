@@ -94,7 +94,7 @@ function asFailure(error: unknown): RequestFailure {
 /** Holds the lock for a moment only, so that other windows can send, too. True while calls are left. */
 async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
-  const { owner, photosLast, signal: over } = await authorize();
+  const { owner, isLeaving, signal: over } = await authorize();
   return exclusively(async (signal) => {
     const context = {
       owner,
@@ -102,7 +102,7 @@ async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> 
       skipped,
       // Asked before each call: a photo may have been slow since.
       get photosLast() {
-        return photosLast || arePhotosLast();
+        return isLeaving || arePhotosLast();
       },
     };
     const end = Date.now() + SLICE;

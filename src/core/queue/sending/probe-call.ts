@@ -15,7 +15,7 @@ const tried = new Set<number>();
 
 /** Prefers a call about another record. */
 export async function pickProbeCall(
-  { owner, skipped }: SendContext,
+  { owner, skipped, photosLast }: SendContext,
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
   const calls = await queuedCalls(owner);
@@ -24,7 +24,7 @@ export async function pickProbeCall(
   const waiting = new Set(calls.map(({ number }) => number));
   const recordsSeen = new Set<string>();
   const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
-  const candidates = inSendOrder(calls).filter((one) => {
+  const candidates = inSendOrder(calls, photosLast).filter((one) => {
     // The log-out must stay the last call.
     if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
     if (one.keepsOrder && one !== nextInOrder) return false;

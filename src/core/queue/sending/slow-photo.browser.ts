@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { device, provide } from '../../../device/bridge.ts';
 import { webServices } from '../../../device/web/services.ts';
-import { changeReq } from '../../../testing/change.ts';
+import { changeReq, queuedParameters } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { fillDisk, useSmallDisk } from '../../../testing/disk.ts';
 import { CONST } from '../../constants.ts';
@@ -111,6 +111,8 @@ test('after a slow photo all others go last for ten minutes, and what depends on
   await until(['photo 1']);
   vi.advanceTimersByTime(20_000);
   await until(['photo 1', 'comment', 'photo 2']);
+  const listed = (await queuedParameters()).map(({ comment }) => comment);
+  expect(listed).toEqual(['photo 2', 'photo 1', 'closing']);
   network.resolve({});
   await firstRun;
   await hasCalls(true);

@@ -8,6 +8,7 @@ import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
 import type { RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
+import { getPMO } from '../../session/session.ts';
 import { onQueue, emitQueueEvent } from '../events.ts';
 import { nextCall, putLast, type QueuedCall, type QueueView } from '../table.ts';
 import { photoOf, sendsPicture } from '../write.ts';
@@ -29,8 +30,12 @@ onQueue((event) => {
   if (isSlow || event.type === 'awaited') photosLastSince = Date.now();
 });
 
-/** Whether changes are sent before all photos for now, even if they were made later. */
-export const arePhotosLast = () => isRecent(photosLastSince, STAYS_SLOW);
+/**
+ * Whether changes are sent before all photos for now, even if they were made later. In ON-DEMAND mode the user
+ * always waits for them.
+ */
+export const arePhotosLast = () =>
+  getPMO().syncMode !== 'AUTO' || isRecent(photosLastSince, STAYS_SLOW);
 
 /** How often each call has given way. Each time costs the data that were sent, and it must arrive some day. */
 const timesGivenWay = new Map<number, number>();
