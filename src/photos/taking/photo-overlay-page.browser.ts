@@ -1,6 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { device, provide } from '../../device/bridge.ts';
+import { setPMO } from '../../core/session/session.ts';
+import { beginStay } from '../../core/session/stay.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
+import { newsLine } from '../../kit/frame.ts';
+import { clearMessage } from '../../kit/news.ts';
 import { ask, currentPage, goBackOne, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 
@@ -10,8 +14,10 @@ registerPages({
   pageCameraVerify: () => import('./camera-verify-page.ts'),
 });
 
-test('a library that never returns blocks nothing, and a photo that comes late replaces no other', async () => {
+/** A client whose library answers when the test wants. */
+async function startWithLibrary() {
   await startClient();
+  clearMessage();
   const choices: PromiseWithResolvers<File>[] = [];
   const pick = () => {
     choices.push(Promise.withResolvers());
@@ -39,6 +45,11 @@ test('a library that never returns blocks nothing, and a photo that comes late r
   };
 
   await transition('pageMenu');
+  return { choices, kept, open, choose, save };
+}
+
+test('a library that never returns blocks nothing, and a photo that comes late replaces no other', async () => {
+  const { choices, kept, open, choose, save } = await startWithLibrary();
   for (let left = 0; left < 4; left += 1) {
     await choose();
     await goBackOne();
@@ -51,4 +62,33 @@ test('a library that never returns blocks nothing, and a photo that comes late r
   void open();
   await save();
   expect(kept).toEqual(['in time', 'late']);
+});
+
+test('a photo that comes after a log-out replaces none that its user has taken since, and goes to nobody else', async () => {
+  const { choices, kept, open, choose, save } = await startWithLibrary();
+  const [photo, late, later] = ['photo', 'late', 'later'].map((name) => new File([name], name));
+  await choose();
+  await goBackOne();
+  await choose();
+  await goBackOne();
+  beginStay();
+  await choose();
+  choices[2]!.resolve(photo!);
+  await expect.poll(currentPage).toBe('pageCameraVerify');
+  choices[0]!.resolve(late!);
+  await expect.poll(() => newsLine.textContent).toContain('Your photo waits');
+  await save();
+  void open();
+  await save();
+  expect(kept).toEqual(['photo', 'late']);
+
+  clearMessage();
+  await setPMO({ userId: 8, endpoint: 'server.example' });
+  beginStay();
+  const writing = vi.spyOn(device.files, 'write');
+  choices[1]!.resolve(later!);
+  // Longer than it takes to store it.
+  await device.files.remove(await device.files.write(later!));
+  expect(writing).toHaveBeenCalledTimes(1);
+  expect(newsLine.textContent).not.toContain('Your photo waits');
 });

@@ -5,6 +5,7 @@
  *     await ask('pagePhotoOverlay', { draftKey, keep: (photo, alongside) => … });
  */
 import { html, render } from 'lit-html';
+import { getPMO, ownerOf } from '../../core/session/session.ts';
 import { readSettings } from '../../core/session/settings.ts';
 import { stay } from '../../core/session/stay.ts';
 import { tryStore } from '../../core/store/try-store.ts';
@@ -70,7 +71,7 @@ export function pagePhotoOverlayLoaded({
   );
   // Read in advance, since the browser opens a camera only right after a tap.
   const settings = readSettings();
-  const user = stay();
+  const user = ownerOf(getPMO());
 
   async function add(isFromCamera: boolean, isPublic = false): Promise<void> {
     await opening;
@@ -84,15 +85,16 @@ export function pagePhotoOverlayLoaded({
       await answer('done');
       return;
     }
-    // If the user has gone back meanwhile, another page may be using the draft. Once they have logged out, none
-    // does, and a new one would belong to the next user.
-    const needsAnother = signal.aborted && !user.aborted;
-    const unsaved = await (needsAnother ? openDraft(draftKey, signal, working) : opening);
+    // By now the phone may be in the hands of the next user, whose photo this would be.
+    if (ownerOf(getPMO()) !== user) return;
+    // If the user has gone back meanwhile, another page may be using the draft.
+    const unsaved = await (signal.aborted ? openDraft(draftKey, signal, working) : opening);
     unsaved.change({ isFromCamera, isPublic });
     // Stored at once, in case the phone ends the client. If there is no room, the user hears of it on Save.
     const isKept = await tryStore(keepPicture(unsaved, picture));
-    if (!signal.aborted) await handOver(picture);
-    else if (isKept) say('Your photo waits under Add Photo.');
+    if (!signal.aborted) return handOver(picture);
+    if (stay().aborted) return;
+    if (isKept) say('Your photo waits under Add Photo.');
     else await nalert(STRINGS.NOT_SAVED_FULL);
   }
 
