@@ -11,7 +11,7 @@ import { commit, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
 import { device } from '../device/bridge.ts';
-import { decodeAttachment, usualSize, type Attachment } from './attachment.ts';
+import { decodeAttachment, thumbnail, usualSize, type Attachment } from './attachment.ts';
 import { adopt } from './files/server-files.ts';
 
 /** Like any file of the record. */
@@ -140,8 +140,15 @@ async function removeListed(
 ): Promise<void> {
   for (const { link, uniqueDocumentId } of photos) {
     const file = await device.files.read(link);
-    const path = usualSize(listed.get(uniqueDocumentId)!, false);
-    if (file && file.size < LARGEST_COPY) await tryStore(adopt(path, file));
+    if (!file) continue;
+    const atServer = listed.get(uniqueDocumentId)!;
+    const path = usualSize(atServer, false);
+    const small = thumbnail(atServer, false);
+    // First, since lists show the photo itself where they find no small copy.
+    const hasSmall = ![path, atServer.link].includes(small);
+    const copy = hasSmall && (await device.files.readThumbnail(link));
+    if (copy) await tryStore(adopt(small, new File([copy], file.name, { type: copy.type })));
+    if (file.size < LARGEST_COPY) await tryStore(adopt(path, file));
   }
   await drop(({ link }) => photos.some((photo) => photo.link === link));
 }

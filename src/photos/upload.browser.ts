@@ -4,6 +4,7 @@ import { commit } from '../core/store/store.ts';
 import { device } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
+import { getFile } from './files/server-files.ts';
 import { filesOfRecord, followUploads, tidyPendingPhotos } from './pending-photos.ts';
 import { uploadPhotos, type NewPhoto } from './upload.ts';
 
@@ -57,6 +58,23 @@ test('a photo stands with its record from the first moment until the server list
   await vi.waitFor(async () => expect(await shown()).toEqual(['one', 'two']));
   expect(await shown(one!, two!)).toEqual(['listed', 'listed']);
   await vi.waitFor(async () => expect(await filesLeft()).toBe(0));
+});
+
+test('in lists, a photo that the server has listed is still shown by its small copy', async () => {
+  await startClient({ server: () => ({}) });
+  const [id] = await save('one');
+  const canvas = new OffscreenCanvas(1600, 1200);
+  canvas.getContext('2d')!.fillRect(0, 0, 1600, 1200);
+  await device.files.write(new File([await canvas.convertToBlob()], 'photo.jpg'), 'one');
+  await hasCalls(true);
+  await vi.waitFor(async () => expect(await shown()).toEqual(['one']));
+  const paths = { link: '/l.jpg', smallPhoto: '/s.jpg', thumbPhoto: '/t.jpg' };
+  await filesOfRecord(order([{ uniqueDocumentId: id, isPhoto: true, ...paths }]));
+  await vi.waitFor(async () => expect(await filesLeft()).toBe(0));
+  const widths = [paths.smallPhoto, paths.thumbPhoto].map(
+    async (path) => (await createImageBitmap(await getFile(path))).width,
+  );
+  expect(await Promise.all(widths)).toEqual([1600, 240]);
 });
 
 test.each([
