@@ -51,6 +51,7 @@ afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
   setMode('emulatedOffline', false);
+  setMode('stopSync', false);
 });
 
 /** Kept while nothing can be sent. */
@@ -184,6 +185,17 @@ test('once a slow photo is deleted, the user waits for the next one, which may b
   await sendQuickly();
   expect(received).toEqual(['photo 1', 'photo 2']);
   expect(await hasCallsInstant(true)).toBe(false);
+});
+
+test('a photo that is sent after a refresh on demand gives way to no change made since', async () => {
+  await keep('photo', '1');
+  setMode('stopSync', true);
+  const watch = watchPicture(line(), (await nextCall(line()))!);
+  vi.advanceTimersByTime(240_000);
+  // As long as it would take to give way.
+  for (let reads = 0; reads < 3; reads += 1) await getCalls();
+  expect(watch.signal.aborted).toBe(false);
+  watch.end();
 });
 
 test('a photo that moves goes on, however long it takes', async () => {

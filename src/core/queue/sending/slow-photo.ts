@@ -5,6 +5,7 @@
  * it give way to smaller ones.
  */
 import { CONST } from '../../constants.ts';
+import { modes } from '../../modes.ts';
 import { isRecent } from '../../recent.ts';
 import type { RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
@@ -80,8 +81,11 @@ export function watchPicture(view: QueueView, { number, write, isLate }: QueuedC
       }, time),
     );
   };
+  // In ON-DEMAND mode photos are sent in the background after a refresh, but only once: one that gave way to a
+  // change made since would wait for the next refresh.
+  const findNext = async () => (modes.stopSync ? undefined : nextCall(others));
   const abortForOthers = async () => {
-    const next = await nextCall(others);
+    const next = await findNext();
     const isWorthIt = !photoOf(next?.write) || stalledFor >= PATIENCE_OF_PHOTOS;
     if (!stalledFor || !next || next.isLate || !isWorthIt) return;
     emitQueueEvent({ type: 'slow', number });
@@ -101,7 +105,7 @@ export function watchPicture(view: QueueView, { number, write, isLate }: QueuedC
   const giveWay = async () => {
     await notQuick;
     const times = timesGivenWay.get(number) ?? 0;
-    const next = await nextCall(others);
+    const next = await findNext();
     const isOver = hopeless.signal.aborted || times >= MOST_TIMES;
     if (isOver || !next || sendsPicture(next.write)) return;
     timesGivenWay.set(number, times + 1);
