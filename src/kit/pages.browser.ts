@@ -142,6 +142,19 @@ test('After a reset the phone leads to no earlier page, forward neither', async 
   expect(onScreen()).toEqual(['pageLogin']);
 });
 
+test('Who comes back from another site doesn’t get there again when they open a page', async () => {
+  await transition('pageMenu');
+  await standsAt(1);
+  await resetTo('pageLogin');
+  await standsAt(0);
+  history.pushState('another site', '');
+  await phone('back');
+  dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
+  await transition('pageMenu');
+  await standsAt(1);
+  expect(onScreen()).toEqual(['pageMenu']);
+});
+
 test('A page holds Back, the phone’s too, until its question is answered', async () => {
   await jumpTo('pageMenu', 'pageList');
   await standsAt(1);

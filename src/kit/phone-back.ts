@@ -56,3 +56,7 @@ addEventListener('popstate', ({ state }) => {
   if (byUser && entry < offered()) pressed();
   settle();
 });
+addEventListener('pageshow', ({ persisted }) => {
+  // The user comes back from another site, and going forward would lead there again.
+  if (persisted) top = entry;
+});
