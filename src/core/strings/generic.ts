@@ -39,6 +39,7 @@ export const GENERIC = {
     'This device has cleared the data of Vantro, with all changes that were not sent yet. Please log in to fetch your work again.',
   AUTH_AS: 'You must authenticate as ',
   WHILE_OFFLINE: ' while in offline mode.',
+  HAS_LOGGED_IN: ' has logged in meanwhile, in another window.',
   PREV_USER_CHANGES1:
     'The previous user has changes that are synchronizing right now, please wait and then press "ok".\nYou will see this message again if sync is still in progress.',
   PREV_USER_CHANGES2:

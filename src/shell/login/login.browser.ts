@@ -117,6 +117,25 @@ test('an answer that comes after the log-out changes nothing', async () => {
   expect(currentPage()).toBe('pageLogin');
 });
 
+test.each([
+  ['accepted', () => session(7)],
+  ['refused', () => ({ success: false, message: ['Wrong.'] })],
+])(
+  'a log-in that is %s after somebody else has come in through another window leaves them there',
+  async (_, reply) => {
+    const late = Promise.withResolvers<object>();
+    answerLogin = () => late.promise;
+    const loggingIn = logIn(ANN, nothing).catch((error: unknown) => explain(error, ANN));
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    const bob = JSON.stringify({ user: 'bob', password: 'other', owner: 'server.example 8' });
+    await device.vault.setSecret('lastUser', bob);
+    late.resolve(reply());
+    expect(await loggingIn).toMatch(/^bob has logged in/);
+    expect((await storedCredentials())?.user).toBe('bob');
+    expect(currentPage()).toBe('pageLogin');
+  },
+);
+
 test('a server that knows no strangers lets a user in', async () => {
   answerRest = 401;
   answerLogin = () => {

@@ -45,16 +45,25 @@ export async function logIn(
   if (modes.emulatedOffline) await resetSwitches();
   // Otherwise the request would go to the last user's server.
   clearPMO();
+  const before = await storedCredentials();
+  /** Fails if another window has let somebody else in since: the browser may have frozen this one for hours. */
+  const currentCredentials = async () => {
+    const kept = await storedCredentials();
+    if (kept && kept.owner !== before?.owner && kept.user !== typed.user) {
+      throw new RequestFailure('login');
+    }
+    return kept;
+  };
   // Any answer shows that the network works, even that nobody is logged in.
   if ((await probeServer()) === 'no network') throw new RequestFailure('offline');
-  const kept = await storedCredentials();
+  const kept = await currentCredentials();
   if (kept?.user === typed.user && kept.password === typed.password && (await logInAgain())) return;
 
   const author = await sendLeftovers(typed.user, showFlushing);
   if (author) await nalert(STRINGS.PREV_USER_CHANGES2 + author);
   clearPMO();
   try {
-    const reply = await callLogin(typed);
+    const reply = await callLogin(typed).finally(currentCredentials);
     await setPMO(reply, await homeOf(typed.user, reply));
     await resetSwitches();
   } catch (error) {
@@ -77,6 +86,7 @@ export async function explain(error: unknown, { user }: Credentials): Promise<st
   if (error.reason === 'unreadable') return STRINGS.ERROR_TRY_AGAIN;
   const kept = await storedCredentials();
   if (!kept || error.reason === 'offline') return STRINGS.LOGIN_WITH_NETWORK;
+  if (error.reason === 'login') return kept.user + STRINGS.HAS_LOGGED_IN;
   return kept.user === user
     ? STRINGS.LOGIN_ERROR_TRY_AGAIN
     : STRINGS.AUTH_AS + kept.user + STRINGS.WHILE_OFFLINE;
