@@ -21,6 +21,7 @@ import type { Billed } from '../charges/billing-fields.ts';
 import { payerAmong, payerFault, payerField } from '../charges/payer-field.ts';
 import { isWorkTime, type PlainLabor } from '../labor/labor.ts';
 import { watch, type Watched } from '../watch.ts';
+import { moveHours } from './older.ts';
 import { asksForComment, LONGEST_SUMMARY, summaryFault } from './summary-rules.ts';
 import './work-summary.css';
 
@@ -112,6 +113,7 @@ export async function showSummaryPage<T extends Billed>(
     draft(draftKey, untouched, signal),
     draft(labor.draftKey, { hours: '' }, signal),
   ]);
+  moveHours(typed, typedHours);
 
   /** Once the field is shown it stays, even if a colleague adds labor while the user types. */
   let takesHours = typedHours.isUnsaved;

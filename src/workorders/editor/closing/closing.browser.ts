@@ -3,7 +3,7 @@ import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { commit, delKV, getKV } from '../../../core/store/store.ts';
+import { commit, delKV, getKV, setKV } from '../../../core/store/store.ts';
 import { registerForms } from '../../../forms/register.ts';
 import { storeKeyOf } from '../../../kit/drafts.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
@@ -155,6 +155,20 @@ test('Hours that are corrected on the last page are so on the work order, too', 
   await type('txtHours', '1.5');
   await openSummary();
   expect((await field(HOURS)).value).toBe('1.5');
+});
+
+test.each([
+  ['are there', '1.5', '2'],
+  ['give way to those typed since', '1', '1.5'],
+])('Hours that an earlier release has kept with the summary %s', async (_, typed, shown) => {
+  await goBackOne();
+  const correction = { typed, hours: '2' };
+  await setKV(storeKeyOf('wo_17_summary'), JSON.stringify({ text: 'Dry', correction }));
+  await openSummary();
+  expect((await field(SUMMARY)).value).toBe('Dry');
+  expect((await field('txtSaveCompleteWOHours')).value).toBe(shown);
+  await goBackOne();
+  expect((await field('txtHours')).value).toBe(shown);
 });
 
 test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {
