@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeWrite, encodeWrite } from './older.ts';
-import { onlyAdds, touchesKind } from './touched-parts.ts';
+import { onlyAdds, outdatedParts, touchesKind } from './touched-parts.ts';
 
 test.each([
   ['submitAddImpairmentComment', 'comment'],
@@ -8,6 +8,13 @@ test.each([
 ] as const)('%s of an older version is found among others of its kind', (fsbmt, kind) => {
   const write = decodeWrite({ servlet: 'OBMB', parameters: { fsbmt } });
   expect([touchesKind(kind, write), onlyAdds(write)]).toEqual([true, true]);
+});
+
+test('an impairment restored with an earlier release outdates the same as with this one', () => {
+  const restoring = { about: 'impairment_7_5', parameters: { fsbmt: 'resolveImpairment' } };
+  const [earlier, now] = ['state', 'end'].map((tells) => decodeWrite({ ...restoring, tells }));
+  expect(outdatedParts(now!, earlier!)).toEqual(['end']);
+  expect(outdatedParts(earlier!, now!)).toEqual(['end']);
 });
 
 test('a change is stored under the names that earlier releases know, so that a phone can go back to one', () => {

@@ -35,6 +35,8 @@ export function decodeWrite(json: unknown): QueuedWrite {
   // A repair of an earlier release has its values apart.
   if (stored['again'])
     return { ...write, parameters: { ...write.parameters, ...(stored['again'] as Parameters) } };
+  // The restoring of an impairment, which earlier releases didn't count among the closings.
+  if (write.touches === 'state') return { ...write, touches: CLOSE, dependsOn: [] };
   return withBasis(write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) });
 }
 
