@@ -64,21 +64,26 @@ test('a manager gives a work order to a technician, who writes back, and takes i
   await expect.poll(() => order.acknowledgedAt).toBeDefined();
 });
 
-test('a technician without a network takes a work order that is nobody’s, and goes on with it', async ({
-  page,
-  context,
-  site,
-}) => {
-  const { organization } = site;
+/** A technician without a network takes a work order that is nobody's, and arrives. */
+async function takeOffline(page: Page, organization: Organization) {
   const order = [...organization.workOrders.values()].find(
     ({ assignee, status, building }) => !assignee && status === 'New' && building.id % 4,
   )!;
   const screens = await logIn(page, TECH);
   await screens.openList('Unassigned Work Orders');
   await screens.row(order).click();
-  await context.setOffline(true);
+  await page.context().setOffline(true);
   await screens.tap('Assign To Me');
   await screens.tap('Arrive');
+  return { order, screens };
+}
+
+test('a technician without a network takes a work order that is nobody’s, and goes on with it', async ({
+  page,
+  context,
+  site,
+}) => {
+  const { order, screens } = await takeOffline(page, site.organization);
   await expect(screens.history).toContainText('Task reassigned to Marcus Hale pending');
   await screens.back();
   await expect(screens.row(order)).toHaveCount(0);
@@ -100,15 +105,7 @@ test('whoever takes a work order without a network that a colleague gets meanwhi
   site,
 }) => {
   const { organization } = site;
-  const order = [...organization.workOrders.values()].find(
-    ({ assignee, status, building }) => !assignee && status === 'New' && building.id % 4,
-  )!;
-  const screens = await logIn(page, TECH);
-  await screens.openList('Unassigned Work Orders');
-  await screens.row(order).click();
-  await context.setOffline(true);
-  await screens.tap('Assign To Me');
-  await screens.tap('Arrive');
+  const { order, screens } = await takeOffline(page, organization);
   const diane = [...organization.workOrders.values()].find(
     ({ assignee }) => assignee?.name === 'Diane Whitaker',
   )!.assignee!;
