@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
 import { locationCodes } from '../../buildings/locations/location-codes.ts';
 import { tenantsKey } from '../../buildings/tenants.ts';
-import { commit } from '../../core/store/store.ts';
+import { commit, setKV } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
+import { newsLine } from '../../kit/frame.ts';
 import { startClient } from '../../testing/client.ts';
 import { decodeInspection } from '../inspection.ts';
 import { decodeQuestion } from '../question.ts';
@@ -23,6 +24,16 @@ const CODES = [
   { qrCode: 'ELSEWHERE', buildingId: 41, suiteId: 7 },
 ];
 const NEW = { qrCode: 'NEW', buildingId: 40, floorId: 3 };
+
+const QUESTION = decodeQuestion({ inputType: 'scanResponse', suiteId: 8 });
+const SECTION = {
+  id: '8',
+  name: '',
+  parentId: '',
+  parentName: '',
+  asked: [askedOf(QUESTION, 1)],
+  isBehind: false,
+};
 
 const OF_BUILDING = {};
 const OF_TENANT = { isTenantInspection: true, tenantId: 5 };
@@ -54,15 +65,22 @@ test.each<[object, string, readonly string[] | string | undefined]>([
     [tenantsKey('40'), JSON.stringify([{ id: 5, name: 'Larkin', suites: SUITES }])],
   ]);
   const inspection = decodeInspection({ buildingId: 40, ...kind });
-  const question = decodeQuestion({ inputType: 'scanResponse', suiteId: 8 });
-  const section = {
-    id: '8',
-    name: '',
-    parentId: '',
-    parentName: '',
-    asked: [askedOf(question, 1)],
-    isBehind: false,
-  };
-  const answer = await scanPlace(inspection, section);
+  const answer = await scanPlace(inspection, SECTION);
   expect(answer ?? said[0]).toEqual(expected);
+});
+
+test('Who goes on writing while the server looks for a code isn’t interrupted if there is none', async () => {
+  const reply = Promise.withResolvers<object>();
+  const { said } = await startClient({ server: () => reply.promise });
+  provide({ scanner: { scan: async () => 'SOUP' } });
+  await setKV(locationCodes.key, JSON.stringify({ qrData: CODES }));
+  const remark = document.body.appendChild(document.createElement('textarea'));
+  const scanning = scanPlace(decodeInspection({}), SECTION);
+  await vi.waitFor(() => expect(newsLine.textContent).toContain('Looking for the code'));
+  remark.dispatchEvent(new Event('input', { bubbles: true }));
+  reply.resolve({ qrData: CODES });
+  expect(await scanning).toBeUndefined();
+  expect(newsLine.textContent).toContain('SOUP');
+  expect(said).toEqual([]);
+  remark.remove();
 });

@@ -9,7 +9,9 @@ import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import type { Answer } from '../../forms/question.ts';
-import { sayWhile } from '../../kit/news.ts';
+import { isAbortError } from '../../kit/failures.ts';
+import { sayNotDone, sayWhile } from '../../kit/news.ts';
+import { whileUserWaits } from '../../kit/turns.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import type { Inspection } from '../inspection.ts';
@@ -22,15 +24,15 @@ export async function scanPlace(
 ): Promise<Answer | undefined> {
   const code = await device.scanner.scan();
   if (!code) return undefined;
-  const place =
-    (await locationCodes.find(code)) ??
-    (await sayWhile('Looking for the code', findOnServer(code)));
-  if (!place) {
-    await nalert(STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION);
-    return undefined;
-  }
-  if (!(await isInspected(place, inspection, section))) {
-    await nalert(STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_LOCATION_UNDER_CURRENT_INSPECTION);
+  const { place, hasTurned } = await find(code);
+  if (!place || !(await isInspected(place, inspection, section))) {
+    const {
+      QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION: unknown,
+      QR_CODE_IS_NOT_ASSOCIATED_WITH_LOCATION_UNDER_CURRENT_INSPECTION: notHere,
+    } = STRINGS;
+    // Who has gone on working isn't interrupted.
+    if (hasTurned) sayNotDone(`Not answered: code ${code} does not fit`);
+    else await nalert(place ? notHere : unknown);
     return undefined;
   }
   const building = await getBuilding(place.buildingId);
@@ -42,6 +44,19 @@ export async function scanPlace(
     within?.name,
   ];
   return names.filter((name) => name !== undefined);
+}
+
+/** `hasTurned`: whether the user has turned to something else while the server was asked. */
+async function find(code: string) {
+  const known = await locationCodes.find(code);
+  if (known) return { place: known, hasTurned: false };
+  const finding = sayWhile('Looking for the code', findOnServer(code));
+  let hasTurned = false;
+  await whileUserWaits(() => finding).catch((error: unknown) => {
+    if (!isAbortError(error)) throw error;
+    hasTurned = true;
+  });
+  return { place: await finding, hasTurned };
 }
 
 /** The code may be newer than the device's list of codes. */
