@@ -60,6 +60,29 @@ test('a choice that takes a while leaves no rows of the last one, but for one th
   }
 });
 
+test('a list that was just fetched for the first time counts as loading until its rows are read', async () => {
+  await startClient();
+  const rows = Promise.withResolvers<string[]>();
+  const read = vi.fn(() => rows.promise as Promise<string[] | undefined>);
+  read.mockResolvedValueOnce(undefined);
+  const holder = document.createElement('div');
+  const list = {
+    id: 'list',
+    noun: 'rows',
+    rows: { keys: [], read },
+    renew: async () => {},
+    arrange: (all: readonly string[]) => all,
+    idOf: (row: string) => row,
+    row: (row: string) => html`<li>${row}</li>`,
+  };
+  const showing = showList(list, holder, () => {}, new AbortController().signal);
+  await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
+  expect(holder.textContent.trim()).toBe('Loading rows');
+  rows.resolve(['Lamp']);
+  await showing;
+  expect(holder.textContent.trim()).toBe('Lamp');
+});
+
 test('who uses the keyboard goes on at the first new row, and wherever it moves to', async () => {
   await startClient();
   let order = ['Lamp', 'Leak', 'Lift', 'Lock'];

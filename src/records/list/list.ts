@@ -80,7 +80,7 @@ export async function showList<Row>(
   let areAllDrawn = rowsShown().length > 0;
   /** Rows on screen at most. */
   let most = Math.max(step, rowsShown().length);
-  const fetching = new Fetching(list, draw);
+  const fetching = new Fetching({ ...list, renew: fetchRows }, draw);
   /** Choices for which the user has been waiting a while: the rows are still those of the last one. */
   const awaited = new Set<Promise<boolean>>();
 
@@ -194,6 +194,12 @@ export async function showList<Row>(
       draw();
     }
     await fetching.renew();
+  }
+
+  /** The first rows are awaited: until they are read, the list would count as one that could not be loaded. */
+  async function fetchRows(): Promise<void> {
+    await list.renew();
+    if (!all) await reread();
   }
 
   function grow(): void {
