@@ -166,3 +166,16 @@ test.each<[string, () => Promise<Fault | undefined>]>([
     ]);
   },
 );
+
+test('While a slow server is asked, Back leads on without a question, and what was entered is saved', async () => {
+  void ask('pageNewNote');
+  (await isOpen()).change({ text: 'Al' });
+  const asked = Promise.withResolvers<void>();
+  const store = vi.fn(async () => {});
+  const saving = note!.save(() => asked.promise.then(() => store));
+  await goBackOne();
+  expect([currentPage(), said]).toEqual(['pageMenu', []]);
+  asked.resolve();
+  await saving;
+  expect(store).toHaveBeenCalledOnce();
+});

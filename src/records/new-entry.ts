@@ -20,29 +20,32 @@ export async function newEntry<E extends object>(entering: DraftOptions<E>, sign
   const { draftKey, content, isObsolete } = entering;
   const typed = await newDraft(entering, signal);
   const discardListeners: OnDiscard<E>[] = [];
-  let isSaving = false;
+  let step: 'entering' | 'checking' | 'storing' = 'entering';
 
   /** `check` returns a function that saves, a fault to show, or undefined if the user was told already. */
   async function save(
     check: () => Awaitable<(() => Promise<unknown>) | Fault | undefined>,
   ): Promise<void> {
-    isSaving = true;
+    step = 'checking';
     // What is typed from now on would be lost. `showFault` unlocks the fields.
     content.inert = true;
     try {
       const checked = await check();
-      if (typeof checked === 'function') await checked();
-      else if (checked) await showFault(checked);
+      if (typeof checked === 'function') {
+        step = 'storing';
+        await checked();
+      } else if (checked) await showFault(checked);
     } finally {
       content.inert = false;
-      isSaving = false;
+      step = 'entering';
     }
   }
 
   /** Asks whether to discard what was entered; false if the user stays. */
   async function mayLeave(): Promise<boolean> {
-    if (isSaving) return false;
-    if (!typed.isUnsaved) return true;
+    if (step === 'storing') return false;
+    // The check may wait for the server. It goes on, and what was entered is saved all the same.
+    if (step === 'checking' || !typed.isUnsaved) return true;
     const entered = typed.value;
     const mayDiscard =
       (await isObsolete?.(entered)) ||

@@ -11,7 +11,7 @@ import { readFormValues } from '../kit/controls/form-values.ts';
 import type { Fault } from '../kit/controls/fault.ts';
 import { attempt } from '../kit/failures.ts';
 import type { Begun, FormOptions } from '../kit/new-draft.ts';
-import { say } from '../kit/news.ts';
+import { say, sayNotDone } from '../kit/news.ts';
 import type { WritesWithOps } from './editor/save-typed.ts';
 import { newEntry, type Awaitable } from './new-entry.ts';
 import { newPlaceholder } from './reference.ts';
@@ -117,7 +117,11 @@ export async function newRecord<T extends Editable, E extends object>(
     create: (make: () => Awaitable<New<T> | Fault | undefined>, done: string) =>
       entry.save(async () => {
         const result = await make();
-        return result && 'record' in result ? () => store(result, done) : result;
+        if (result && 'record' in result) return () => store(result, done);
+        if (!result || entering.content.isConnected) return result;
+        // Who has gone on to another page finds what they have entered in the form.
+        sayNotDone(`The ${noun} was not created`);
+        return undefined;
       }),
   };
 }

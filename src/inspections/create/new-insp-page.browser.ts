@@ -5,6 +5,7 @@ import { getCalls } from '../../core/queue/queue.ts';
 import { setOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { commit, setKV } from '../../core/store/store.ts';
+import { newsLine } from '../../kit/frame.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { myTasks } from '../../records/my-tasks.ts';
 import { startClient } from '../../testing/client.ts';
@@ -173,4 +174,22 @@ test('what is missing is said in its order, and nothing is sent', async () => {
     'Please enter an inspection name',
   ]);
   expect(await getCalls()).toEqual([]);
+});
+
+test('who has turned to another page when the server turns out to be away isn’t interrupted there', async () => {
+  enter('ddInspTemplate', '2');
+  enter('txtInspName', 'Suites');
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  const reply = Promise.withResolvers<Response>();
+  const fetch = vi.fn(() => reply.promise);
+  vi.stubGlobal('fetch', fetch);
+  // By then it has to be asked again.
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6000);
+  find('btnNewInsp2')!.click();
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  await transition('pageMenu');
+  reply.reject(new TypeError('no network'));
+  await vi.waitFor(() => expect(newsLine.textContent).toContain('The inspection was not created'));
+  expect(said).toHaveLength(1);
+  later.mockRestore();
 });

@@ -10,7 +10,7 @@ import {
   getSummaryTag,
 } from '../../buildings/buildings.ts';
 import { getTenants, tenantsKey } from '../../buildings/tenants.ts';
-import { getIsOnline } from '../../core/requests/online.ts';
+import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -47,10 +47,15 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
       noun: 'inspection',
       untouched: UNTOUCHED,
       content,
-      created: (made) =>
-        isCreatedByServer(made)
-          ? leave()
-          : leave({ to: ['pageInspEdit', { id: made.serviceRequestId }] }),
+      async created(made) {
+        const isHere = content.isConnected;
+        if (!isCreatedByServer(made)) {
+          return leave({ to: ['pageInspEdit', { id: made.serviceRequestId }] });
+        }
+        await leave();
+        const needsRefresh = made.isDynamicInspection && getPMO().syncMode === 'ON-DEMAND';
+        if (needsRefresh && isHere) await nalert(STRINGS.INSP_CREATED_REFRESH_DATA);
+      },
     },
     signal,
   );
@@ -109,22 +114,17 @@ export async function pageNewInspLoaded({ leave, signal }: OpenPage<'pageNewInsp
   );
   await refreshKnown();
 
-  bindEvent(button, 'click', () => {
-    const chosen = formOf(typed.value, known).template;
-    // In ON-DEMAND mode, a dynamic inspection arrives with the next refresh.
-    const needsRefresh = chosen?.isDynamic && getPMO().syncMode === 'ON-DEMAND';
-    return inspection.create(
-      async () => {
-        const latest = await source.read();
-        const form = formOf(typed.value, latest);
-        const fault = faultIn(form, !form.template?.isDynamic || (await getIsOnline()));
-        if (fault) return fault;
-        const template = await readTemplate(form.template!.id);
-        // The template was removed meanwhile.
-        if (!template) return { text: STRINGS.SELECT_TEMPLATE, field: 'ddInspTemplate' };
-        return newInspectionOf(form, template, typed.value.placeholder);
-      },
-      needsRefresh ? STRINGS.INSP_CREATED_REFRESH_DATA : STRINGS.INSP_CREATED,
-    );
-  });
+  async function make() {
+    const form = formOf(typed.value, await source.read());
+    // What is missing is said before a slow server is asked.
+    const fault =
+      (isOnline() && faultIn(form, true)) ||
+      faultIn(form, !form.template?.isDynamic || (await getIsOnline()));
+    if (fault) return fault;
+    const template = await readTemplate(form.template!.id);
+    // The template was removed meanwhile.
+    if (!template) return { text: STRINGS.SELECT_TEMPLATE, field: 'ddInspTemplate' };
+    return newInspectionOf(form, template, typed.value.placeholder);
+  }
+  bindEvent(button, 'click', () => inspection.create(make, STRINGS.INSP_CREATED));
 }
