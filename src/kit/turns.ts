@@ -19,21 +19,46 @@ export function beginWait(): AbortController {
   return (latest = new AbortController());
 }
 
+/** Aborts once the user turns to another page, tab or button, or types. */
+function beginFullWait(): AbortController {
+  const wait = beginWait();
+  for (const type of ['input', 'click']) {
+    addEventListener(type, (event) => isTurn(event) && turn(), {
+      capture: true,
+      signal: wait.signal,
+    });
+  }
+  return wait;
+}
+
 /**
  * Rejects with an `AbortError` once the user turns to another page, tab or button, or types. Work that ignores
  * the signal goes on then, but nothing comes of it here.
  */
 export async function whileUserWaits<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
-  const wait = beginWait();
+  const wait = beginFullWait();
   const { signal } = wait;
   const turned = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason as Error));
   });
-  for (const type of ['input', 'click']) {
-    addEventListener(type, (event) => isTurn(event) && turn(), { capture: true, signal });
-  }
   try {
     return await Promise.race([work(signal), turned]);
+  } finally {
+    wait.abort();
+  }
+}
+
+/**
+ * For what the user has entered, which is never given up. `hasTurned` says whether they have turned to something
+ * else by the time it is done: then no dialog must interrupt them.
+ */
+export async function seeThrough<T>(
+  work: Promise<T>,
+): Promise<{ readonly result: T; readonly hasTurned: boolean }> {
+  const wait = beginFullWait();
+  try {
+    const result = await work;
+    return { result, hasTurned: wait.signal.aborted };
   } finally {
     wait.abort();
   }

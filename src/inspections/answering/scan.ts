@@ -9,9 +9,8 @@ import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import type { Answer } from '../../forms/question.ts';
-import { isAbortError } from '../../kit/failures.ts';
 import { sayNotDone, sayWhile } from '../../kit/news.ts';
-import { whileUserWaits } from '../../kit/turns.ts';
+import { seeThrough } from '../../kit/turns.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewList } from '../../sync/engine/fresh.ts';
 import type { Inspection } from '../inspection.ts';
@@ -24,7 +23,7 @@ export async function scanPlace(
 ): Promise<Answer | undefined> {
   const code = await device.scanner.scan();
   if (!code) return undefined;
-  const { place, hasTurned } = await find(code);
+  const { result: place, hasTurned } = await seeThrough(find(code));
   if (!place || !(await isInspected(place, inspection, section))) {
     const {
       QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION: unknown,
@@ -46,18 +45,8 @@ export async function scanPlace(
   return names.filter((name) => name !== undefined);
 }
 
-/** `hasTurned`: whether the user has turned to something else while the server was asked. */
-async function find(code: string) {
-  const known = await locationCodes.find(code);
-  if (known) return { place: known, hasTurned: false };
-  const finding = sayWhile('Looking for the code', findOnServer(code));
-  let hasTurned = false;
-  await whileUserWaits(() => finding).catch((error: unknown) => {
-    if (!isAbortError(error)) throw error;
-    hasTurned = true;
-  });
-  return { place: await finding, hasTurned };
-}
+const find = async (code: string) =>
+  (await locationCodes.find(code)) ?? sayWhile('Looking for the code', findOnServer(code));
 
 /** The code may be newer than the device's list of codes. */
 async function findOnServer(code: string): Promise<LocationCode | undefined> {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls } from '../../core/queue/queue.ts';
 import { provide } from '../../device/bridge.ts';
 import type { Location } from '../../device/services.ts';
+import { newsLine } from '../../kit/frame.ts';
 import { goBackOne, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { press } from '../../testing/screen.ts';
@@ -78,3 +79,17 @@ test.each([
     expect(error()).toBe(said[0]);
   },
 );
+
+test('Who goes on writing while the device looks for its position isn’t interrupted if there is none', async () => {
+  const { said } = await startClient({ session: { hasGeolocationAgreement: true } });
+  provide({ location: { follow: (tell, signal) => void asked.push({ tell, signal }) } });
+  const error = watchPositionError(() => {}, visit.signal);
+  const taking = takePosition(visit.signal);
+  // The agreement is looked up first.
+  await new Promise((resolve) => setTimeout(resolve));
+  document.body.dispatchEvent(new Event('input', { bubbles: true }));
+  asked[0]!.tell('no signal');
+  await taking;
+  expect([said, newsLine.textContent]).toEqual([[], expect.stringContaining('Position not found')]);
+  expect(error()).not.toBe('');
+});
