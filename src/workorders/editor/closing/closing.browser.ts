@@ -239,6 +239,18 @@ test('What somebody else has ended meanwhile is not ended again', async () => {
   expect(await sent()).toEqual([]);
 });
 
+test('A hold that another window has saved is saved once more only if the user wants that', async () => {
+  const key = storeKeyOf('wo_17_Put on Hold');
+  await goBackOne();
+  await press('btnStatusPlaceHold1');
+  await type('txtStatusComment', 'Part ordered');
+  await vi.waitFor(async () => expect(await getKV(key)).toContain('Part'));
+  await delKV(key);
+  await press('btnAddCommentForHoldPageAction');
+  await vi.waitFor(() => expect(said).toEqual([STRINGS.SAVE_ONCE_MORE]));
+  expect(await sent()).toEqual([]);
+});
+
 test('What somebody else has ended meanwhile is not opened again by a hold', async () => {
   await goBackOne();
   await press('btnStatusPlaceHold1');

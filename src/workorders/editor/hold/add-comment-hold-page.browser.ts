@@ -45,7 +45,7 @@ test('What was cancelled is gone, once the user agrees; what was handed over sta
   expect(find('txtStatusComment')!.value).toBe('');
   enter('txtStatusComment', 'Part on order');
   find('btnAddCommentForHoldPageAction')!.click();
-  expect(await answer).toEqual({
+  expect(await answer).toMatchObject({
     comment: 'Part on order',
     isInternal: false,
     formValues: [['COMMENT', 'Part on order']],

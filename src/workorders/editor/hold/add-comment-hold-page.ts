@@ -3,7 +3,7 @@ import { render } from 'lit-html';
 import type { FormValues } from '../../../core/queue/write.ts';
 import { bindEvent, getDOM } from '../../../kit/controls/binding.ts';
 import { readFormValues } from '../../../kit/controls/form-values.ts';
-import { draft } from '../../../kit/drafts.ts';
+import { draft, type Draft } from '../../../kit/drafts.ts';
 import { discardOnBack } from '../../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../../kit/pages.ts';
 import {
@@ -11,6 +11,7 @@ import {
   NO_COMMENT,
   takeComment,
   type Comment,
+  type CommentDraft,
   type CommentRules,
 } from '../../../records/comments/comment-fields.ts';
 import markup from './add-comment-hold-page.html?raw';
@@ -21,13 +22,16 @@ declare module '../../../kit/pages.ts' {
   interface Pages {
     pageAddCommentHold: {
       readonly title: string;
-      /** The key of the draft, which is kept until the calling section has saved the comment. */
       readonly draftKey: string;
       readonly rules: CommentRules;
     };
   }
   interface Answers {
-    pageAddCommentHold: Comment & { readonly formValues: FormValues };
+    pageAddCommentHold: Comment & {
+      readonly formValues: FormValues;
+      /** The draft, which stays until the calling section has saved it. */
+      readonly typed: Draft<CommentDraft>;
+    };
   }
 }
 
@@ -55,6 +59,6 @@ export async function pageAddCommentHoldShown({
   discardOnBack(typed, signal);
   bindEvent(action, 'click', async () => {
     const comment = await takeComment(IDS, typed.value, rules);
-    if (comment) await answer({ ...comment, formValues: readFormValues(fields) });
+    if (comment) await answer({ ...comment, formValues: readFormValues(fields), typed });
   });
 }

@@ -4,7 +4,7 @@ import { nalert } from '../../../kit/dialogs.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { tick } from '../../../kit/controls/fields.ts';
-import { discardDraft, draft } from '../../../kit/drafts.ts';
+import { draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask, transition } from '../../../kit/pages.ts';
 import { lastingId } from '../../../records/reference.ts';
@@ -53,20 +53,25 @@ export async function statusSection({ draftKey, signal, saveTyped, redraw }: Edi
 
     async function changeHold(): Promise<void> {
       const { title, isReasonRequired, change, done } = order.isHeld ? RESOLVE : HOLD;
-      const holdKey = `${draftKey}_${title}`;
       const rules = commentRules(order, session, building, isReasonRequired);
-      const comment = await ask('pageAddCommentHold', { title, draftKey: holdKey, rules });
-      if (!comment) return;
+      const answer = await ask('pageAddCommentHold', {
+        title,
+        draftKey: `${draftKey}_${title}`,
+        rules,
+      });
+      if (!answer) return;
+      const { typed: reason, formValues, ...comment } = answer;
       // Somebody else may have changed it while the user was writing.
       const latest = (await workOrders.read(order.serviceRequestId)) ?? order;
       // Putting a closed order on hold would open it again.
       if (isOpen(order) && !isOpen(latest)) return nalert(sayClosed(latest));
       const write = change(comment, typed.value.isCritical ?? latest.alert);
-      const { formValues } = comment;
-      await save(workOrders, latest, { ...write, formValues }, pause(lastingId(latest)));
+      const isSaved = await reason.save(reason.value, (removal) =>
+        save(workOrders, latest, { ...write, formValues }, [...pause(lastingId(latest)), removal]),
+      );
+      if (!isSaved) return;
       typed.change({ isCritical: null });
       redraw();
-      await discardDraft(holdKey);
       say(done);
     }
 
