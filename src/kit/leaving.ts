@@ -11,7 +11,7 @@ type Question = () => boolean | Promise<boolean>;
 type Direction = 'back' | 'elsewhere';
 
 const questions: Record<Direction, readonly Question[]> = { back: [], elsewhere: [] };
-let asking = false;
+let asking: Promise<boolean> | undefined;
 
 /**
  * Asks this question before Back, the phone's own included; with false the user stays. The latest question is
@@ -60,18 +60,25 @@ function hold(direction: Direction, question: Question, signal: AbortSignal): vo
 }
 
 /** Whether there is something to ask before Back, or the user is being asked. */
-export const isHeld = () => asking || questions.back.length > 0;
+export const isHeld = () => asking !== undefined || questions.back.length > 0;
+
+/** Resolves once the user has answered what they are being asked. */
+export async function whenAnswered(): Promise<void> {
+  await asking?.catch(() => {});
+}
 
 /** Asks all questions in turn. `visit` ends when another page comes on screen meanwhile. */
 export async function mayLeave(direction: Direction, visit: AbortSignal): Promise<boolean> {
   if (asking) return false;
-  asking = true;
+  asking = askAll(questions[direction]);
   try {
-    for (const question of questions[direction]) {
-      if (!(await question())) return false;
-    }
-    return !visit.aborted;
+    return (await asking) && !visit.aborted;
   } finally {
-    asking = false;
+    asking = undefined;
   }
+}
+
+async function askAll(all: readonly Question[]): Promise<boolean> {
+  for (const question of all) if (!(await question())) return false;
+  return true;
 }

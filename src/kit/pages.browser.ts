@@ -198,6 +198,19 @@ test('Back closes an open dialog first', async () => {
   expect(onScreen()).toEqual(['pageMenu']);
 });
 
+test('A camera doesn’t stay in front of the page that a notification has opened, but a question does', async () => {
+  await jumpTo('pageMenu', 'pageList');
+  const [camera, question] = ['live-view', 'dialog'].map((className) => {
+    const dialog = document.body.appendChild(document.createElement('dialog'));
+    dialog.className = className;
+    dialog.showModal();
+    return dialog;
+  });
+  await jumpTo('pageMenu', ['pageEdit', { id: 1 }]);
+  expect([camera!.open, question!.open]).toEqual([false, true]);
+  question!.remove();
+});
+
 test('Going back finds the page as it was left', async () => {
   await resetTo('pageMenu');
   const menu = document.getElementById('pageMenu')!;

@@ -300,6 +300,7 @@ async function move(
   if (to !== from) {
     visit.abort();
     visit = new AbortController();
+    closePickers();
     attach(to.built!, backwards);
     moves.emit(to.id);
     void show(to.built!, backwards);
@@ -311,6 +312,15 @@ async function move(
     if (!next.some((stop) => stop.answered === answered)) answered?.(answer);
   }
   return true;
+}
+
+/**
+ * The camera, the scanner and the lists to search belong to the page that has opened them, and would cover the
+ * next one: a notification may lead there. Questions and alerts stay, since they must be read.
+ */
+function closePickers(): void {
+  const pickers = document.querySelectorAll<HTMLDialogElement>('dialog:modal:not(.dialog)');
+  for (const picker of pickers) picker.close();
 }
 
 async function fetchModule(id: PageId): Promise<AnyModule> {

@@ -1,6 +1,5 @@
 /** A dialog that finds one of thousands of rows by a part of its name. */
 import { html, nothing, render } from 'lit-html';
-import { onTransition } from '../pages.ts';
 import { empty } from '../views/states.ts';
 import { tap } from './binding.ts';
 import './search.css';
@@ -95,11 +94,7 @@ export async function search<Row>({
 
   draw('');
   dialog.showModal();
-  const controller = new AbortController();
-  // A notification may lead the user elsewhere.
-  onTransition(() => dialog.close(), controller.signal);
   await new Promise((resolve) => dialog.addEventListener('close', resolve, { once: true }));
-  controller.abort();
   dialog.remove();
   return found;
 }

@@ -5,7 +5,15 @@ import { commit } from '../../core/store/store.ts';
 import { provide } from '../../device/bridge.ts';
 import type { PushMessage } from '../../device/services.ts';
 import { webPush } from '../../device/web/push.ts';
-import { currentPage, jumpTo, pagesBelow, registerPages, resetTo } from '../../kit/pages.ts';
+import { holdBack } from '../../kit/leaving.ts';
+import {
+  currentPage,
+  goBackOne,
+  jumpTo,
+  pagesBelow,
+  registerPages,
+  resetTo,
+} from '../../kit/pages.ts';
 import { registerModule } from '../../records/modules.ts';
 import { countDownloads, refreshCounters } from '../../sync/counters.ts';
 import { startClient } from '../../testing/client.ts';
@@ -70,6 +78,19 @@ test('a notification in front asks whoever is in, and nobody after they have lef
 test.each(['wo', 'woinsp', 'pm'])('otherwise one of the kind %s opens its record', async (kind) => {
   await startClient();
   await displayPush(kind, '1');
+  expect(currentPage()).toBe('pageTask');
+});
+
+test('one that is tapped while the user is asked whether to leave a form opens after their answer', async () => {
+  await startClient();
+  const answer = Promise.withResolvers<boolean>();
+  const page = new AbortController();
+  holdBack(() => answer.promise, page.signal);
+  const leaving = goBackOne();
+  const opening = displayPush('wo', '1');
+  page.abort();
+  answer.resolve(true);
+  await Promise.all([leaving, opening]);
   expect(currentPage()).toBe('pageTask');
 });
 

@@ -9,6 +9,7 @@ import { flag, id, text } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';
 import type { PushMessage } from '../../device/services.ts';
 import { attempt } from '../../kit/failures.ts';
+import { whenAnswered } from '../../kit/leaving.ts';
 import { currentPage, jumpTo, mayGoElsewhere } from '../../kit/pages.ts';
 import { isOpenable, moduleNamed, moduleOf, open } from '../../records/modules.ts';
 import { countDownloads, refreshCounters, waiting } from '../../sync/counters.ts';
@@ -50,6 +51,9 @@ export async function displayPush(kind: string, record: string): Promise<void> {
   if (['pageLogin', 'pageLoading'].includes(currentPage() ?? '')) await menuShown(here);
   const module = moduleOf(kind);
   if (!module) return;
+  // A phone that lay in a pocket since may still ask whether to leave a form.
+  await whenAnswered();
+  if (here.aborted) return;
   if (!isOpenable(module)) return tellNoAccess(module);
   const isHeldBack = getPMO().syncMode === 'ON-DEMAND' && module !== 'workorders';
   if (isHeldBack) await markChanged(module);
