@@ -106,6 +106,20 @@ test('The transaction that saves the record takes the draft with it', async () =
   expect([await getKV('record'), await getKV(typed.storeKey)]).toEqual(['Sent', '']);
 });
 
+test('What another window has begun under the same key stays when this one saves its own', async () => {
+  const begin = (id: string) => draft('newWO', { id, details: '' }, visit.signal, ['id']);
+  const [mine, theirs] = [await begin('1'), await begin('2')];
+  for (const typed of [mine, theirs]) {
+    typed.change({ details: 'Leak' });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }
+  await vi.waitFor(async () => expect(await getKV(mine.storeKey)).toContain('"2"'));
+  await mine.save(mine.value, (removal) => commit([removal]));
+  expect(await getKV(mine.storeKey)).toContain('"2"');
+  await theirs.discard();
+  expect(await getKV(mine.storeKey)).toBe('');
+});
+
 test('What another window has saved is saved once more only if the user wants that', async () => {
   let button = 1;
   const { said } = await startClient({ press: () => button });

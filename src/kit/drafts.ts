@@ -231,7 +231,7 @@ export class Draft<T extends object> {
 
   /** Removes the draft in the transaction that saves it. Call `discard` after that. */
   get removal(): StoreOp {
-    return [this.#key, () => undefined];
+    return [this.#key, (stored) => (this.#isOther(stored) ? stored : undefined)];
   }
 
   /** The same, but the transaction fails if another window has saved or discarded the draft. */
@@ -239,7 +239,7 @@ export class Draft<T extends object> {
     const isStored = this.isUnsaved && this.#input.timer === undefined && !unstored.has(this.#key);
     const removeOnce = (stored: string | undefined) => {
       if (isStored && stored === undefined) throw new EndedElsewhere();
-      return undefined;
+      return this.#isOther(stored) ? stored : undefined;
     };
     return [this.#key, removeOnce];
   }
@@ -266,7 +266,15 @@ export class Draft<T extends object> {
     this.#input.typed = {};
     this.#input.stored = {};
     forget(this.#key);
-    await delKV(this.#key);
+    await commit([this.removal]);
+  }
+
+  /** Whether another window has kept something new of its own under this key: then a `fixed` field differs. */
+  #isOther(stored: string | undefined): boolean {
+    const typed = record(decodeJSON(stored));
+    return Object.entries(this.#fixed).some(
+      ([name, value]) => name in typed && !isSame(typed[name], value),
+    );
   }
 
   #changed(fields: Partial<T>): Partial<T> {
