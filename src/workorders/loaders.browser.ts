@@ -6,7 +6,7 @@ import { transact } from '../core/store/database.ts';
 import { onChanged } from '../core/store/store.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/stamps.ts';
-import { startClient, type Asked } from '../testing/client.ts';
+import { isProbe, startClient, type Asked } from '../testing/client.ts';
 import { loadWorkOrders, loadWorkOrders2, updateSingleWO } from './loaders.ts';
 import { myWorkOrders, unassignedWorkOrders, workOrders } from './repository.ts';
 import { changeReq } from '../testing/change.ts';
@@ -45,7 +45,8 @@ beforeEach(async () => {
   await startClient({ session: { showWO: true, partyId: ME }, server: answer });
 });
 
-async function answer({ utoken, ids_only: isList, qt, sr }: Asked): Promise<unknown> {
+async function answer(asked: Asked): Promise<unknown> {
+  const { utoken, ids_only: isList, qt, sr } = asked;
   if (utoken) return isOpen ? {} : undefined;
   const record = (id: number) => ({ serviceRequestId: id, fcode: orders.get(id)!.code });
   if (isList) {
@@ -55,7 +56,7 @@ async function answer({ utoken, ids_only: isList, qt, sr }: Asked): Promise<unkn
     const rows = ids.map(record);
     return { data: rows, hashcode: JSON.stringify(rows), timestamp: 1700 };
   }
-  const id = Number(sr);
+  const id = isProbe(asked) ? PROBE : Number(sr);
   await during();
   if (isLost(id)) return undefined;
   const order = orders.get(id);
