@@ -31,10 +31,15 @@ export async function type(id: string, text: string): Promise<void> {
   enter(id, text);
 }
 
-/** Chooses the row with this text, as soon as the list is there. */
+/** Chooses the row with this text, as soon as the list has it. */
 export async function choose(id: string, text: string): Promise<void> {
-  const list = await field<HTMLSelectElement>(id);
-  list.selectedIndex = [...list.options].findIndex((row) => row.text.trim() === text);
+  const list = await vi.waitFor(() => {
+    const found = find<HTMLSelectElement>(id);
+    const index = [...(found?.options ?? [])].findIndex((row) => row.text.trim() === text);
+    expect(index, `${text} in ${id}`).not.toBe(-1);
+    found!.selectedIndex = index;
+    return found!;
+  });
   list.dispatchEvent(new Event('change'));
 }
 
