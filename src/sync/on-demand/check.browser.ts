@@ -253,11 +253,12 @@ test('what a user has kept back isn’t sent behind them', async () => {
 
 test('a refresh shows from the tap on, and can be left while it looks for the server, loads, or sends', async () => {
   setOnline(false);
-  answer = () => new Promise(() => {});
+  const reply = Promise.withResolvers<object>();
+  answer = () => reply.promise;
   const looking = checkForServerUpdates('all', indicator);
   await press('btnPendingTransactionRefreshCancel');
   expect(await looking).toBe('cancelled');
-  setOnline(true);
+  reply.resolve({});
 
   answer = () => ({});
   load = untilEnded;
