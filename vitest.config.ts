@@ -9,6 +9,8 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{src,standin,scripts}/**/*.test.ts'],
+          // A thread starts in a fraction of the time that a process takes.
+          pool: 'threads',
         },
       },
       {
