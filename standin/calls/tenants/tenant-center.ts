@@ -166,10 +166,9 @@ function leaseRecord(
 }
 
 /** Such as 08/31/2016. */
-function plainDay(at: number): string {
-  return new Date(at).toLocaleDateString('en-US', {
-    year: 'numeric',
-    month: '2-digit',
-    day: '2-digit',
-  });
-}
+const PLAIN_DAY = new Intl.DateTimeFormat('en-US', {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+});
+const plainDay = (at: number): string => PLAIN_DAY.format(at);
