@@ -1,6 +1,8 @@
 /** Decisions made without a network, after others have decided about the same record. */
 import { beforeAll, expect, test } from 'vitest';
 import {
+  delTransact,
+  getCalls,
   getRefusedCalls,
   hasCalls,
   hasCallsInstant,
@@ -9,6 +11,7 @@ import {
 } from '../core/queue/queue.ts';
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
 import type { Session } from '../core/session/session.ts';
+import { commit } from '../core/store/store.ts';
 import { messageOf } from '../core/requests/reply.ts';
 import { extend, delinkTask, restore } from '../impairments/editor/changes.ts';
 import { decodeImpairment } from '../impairments/impairment.ts';
@@ -36,6 +39,8 @@ import {
   putOnHold,
   reassign,
   resolveHold,
+  saveDetails,
+  setFlag,
 } from '../workorders/editor/changes.ts';
 import { rebaser as ofOrders } from '../workorders/loaders.ts';
 import { workOrders } from '../workorders/repository.ts';
@@ -338,3 +343,65 @@ test.each<[string, () => Promise<void>, object]>([
   expect([...asked.values()].at(-1)).toMatchObject(told);
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
+
+test.each<[string, () => Promise<void>, object]>([
+  [
+    'an order is assigned to the wrong colleague, and to the right one',
+    async () => {
+      await order(...reassign(to({ id: '8', name: 'Cy' }), session));
+      await save(
+        workOrders,
+        await stored(workOrders),
+        reassign(to({ id: '9', name: 'Bo' }), session),
+      );
+    },
+    { prm_assign_to: '9' },
+  ],
+  [
+    'an order is completed, and closed with the same summary',
+    async () => {
+      await order(closeWork('submitCommentandComplete', summary, true));
+      await save(workOrders, await stored(workOrders), closing);
+    },
+    { fsbmt: 'closeTask', workSummary: 'New seal' },
+  ],
+  [
+    'the details of an order are saved, and the same once more',
+    async () => {
+      await order(saveDetails('Pump 2 leaks'));
+      await save(workOrders, await stored(workOrders), saveDetails('Pump 2 leaks'));
+    },
+    { prm_details: 'Pump 2 leaks' },
+  ],
+  [
+    'an order is made critical, and gets a flag',
+    async () => {
+      await order(setFlag({ id: '0', name: '' }, true));
+      await save(workOrders, await stored(workOrders), setFlag({ id: '2', name: 'Quote' }, true));
+    },
+    { flag: '2', prm_alert: '' },
+  ],
+])(
+  'if %s, and the first is deleted before it is sent, the second stays',
+  async (_, decide, told) => {
+    const asked: Asked[] = [];
+    let hasNetwork = false;
+    await startClient({
+      session: { partyId: 7 },
+      server(now) {
+        if (!hasNetwork) return undefined;
+        if (now['fsbmt']) asked.push(now);
+        return { data: [{ ...mine, flagSelected: 0 }] };
+      },
+    });
+    await commit([
+      [workOrders.key('17'), JSON.stringify({ data: [{ ...mine, flagSelected: 0 }] })],
+    ]);
+    await decide();
+    await delTransact((await getCalls())[0]!.reqId);
+    hasNetwork = true;
+    expect(await hasCalls()).toBe(false);
+    expect(asked).toMatchObject([told]);
+    expect(await getRefusedCalls()).toEqual([]);
+  },
+);

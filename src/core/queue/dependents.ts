@@ -2,7 +2,7 @@
 import type { QueuedCall } from './table.ts';
 import { createdPlaceholder, neededPlaceholders } from './write.ts';
 
-interface Dependent extends QueuedCall {
+export interface Dependent extends QueuedCall {
   /** Newer changes have overwritten all of it: what still counts doesn't go with it any more. */
   readonly isSuperseded?: boolean;
 }

@@ -11,9 +11,9 @@ import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import type { StoreOps } from '../store/store.ts';
 import { currentUser } from './access.ts';
-import { withDependents } from './dependents.ts';
+import { withDependents, type Dependent } from './dependents.ts';
 import { onQueue, emitQueueEvent } from './events.ts';
-import { allRefused, deleteCalls, requeue, retryMoveToRefused } from './refused.ts';
+import { allRefused, deleteCalls, rebaseLater, requeue, retryMoveToRefused } from './refused.ts';
 import { refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
 import {
@@ -141,6 +141,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const group = await withAllDependents(owner, reqId);
+  await rebaseLater(owner, group);
   await deleteCalls(group);
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });
@@ -163,7 +164,7 @@ export async function countDependents(reqId: string): Promise<number> {
   return group.filter(({ number }) => String(number) !== reqId).length;
 }
 
-async function withAllDependents(owner: string, reqId: string): Promise<readonly QueuedCall[]> {
+async function withAllDependents(owner: string, reqId: string): Promise<readonly Dependent[]> {
   const calls = (await Promise.all([queuedCalls(owner), allRefused(owner)])).flat();
   return groupOf(calls.toSorted(byNumber), reqId);
 }

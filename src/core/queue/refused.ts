@@ -2,12 +2,22 @@
  * Calls that the server has refused for good, or that this device has lost. They have left the queue, so that
  * others are sent, and stay here until their author sends them again or deletes them.
  */
-import { baseWithout, difference } from './sending/merge.ts';
+import { baseWithout, difference, withValues } from './sending/merge.ts';
 import { device } from '../../device/bridge.ts';
+import type { Parameters } from '../requests/builders.ts';
 import { transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
+import type { Dependent } from './dependents.ts';
 import { emitWriteEvent } from './events.ts';
-import { queuedCalls, allCalls, clearMarks, hideCall, unseal, type QueuedCall } from './table.ts';
+import {
+  queuedCalls,
+  allCalls,
+  clearMarks,
+  hideCall,
+  replaceWrites,
+  unseal,
+  type QueuedCall,
+} from './table.ts';
 import {
   dependsOn,
   CLOSE,
@@ -228,13 +238,34 @@ function rebaseOnAccepted(
 ): QueuedWrite | undefined {
   if (!write?.base || onlyAdds(write)) return write;
   const base = refused.reduceRight((merged, older) => {
-    const isPartOfBase =
-      older.number < number && !older.isSuperseded && older.write?.base !== undefined;
-    return isPartOfBase && overwrittenParts(write, older.write!).length > 0
-      ? baseWithout(merged, older.write!)
-      : merged;
+    const isPartOfBase = older.number < number && !older.isSuperseded;
+    return isPartOfBase ? withoutOlder(merged, write, older) : merged;
   }, write.base);
   return { ...write, base };
+}
+
+/** The `base` of a change, without what an older one has left there. */
+const withoutOlder = (base: Parameters, write: QueuedWrite, { write: older }: Numbered) =>
+  older?.base && overwrittenParts(write, older).length > 0 ? baseWithout(base, older) : base;
+
+/**
+ * For calls that their author deletes: later changes were made on top of them, and get the `base` from before.
+ * Otherwise a decision would conflict with the deleted one, and what was entered anew would count as unchanged.
+ * What a later change only carries along is deleted there, too.
+ */
+export async function rebaseLater(owner: string, deleted: readonly Dependent[]): Promise<void> {
+  const rebased = new Map<number, QueuedWrite>();
+  for (const { number, write } of [...(await allRefused(owner)), ...(await queuedCalls(owner))]) {
+    if (!write?.base || deleted.some((one) => one.number === number)) continue;
+    const older = deleted.filter((one) => one.number < number && !one.isSuperseded);
+    const before = older.reduceRight((base, one) => withoutOlder(base, write, one), write.base);
+    const isEnteredAnew = closesRecord(write) || isUntouched(write);
+    const base = isEnteredAnew
+      ? before
+      : withValues(write.base, before, Object.keys(write.decided ?? {}));
+    if (difference(base, write.base).length > 0) rebased.set(number, { ...write, base });
+  }
+  await replaceWrites(rebased);
 }
 
 /**

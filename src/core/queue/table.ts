@@ -87,7 +87,7 @@ export async function enqueue(
       keepsOrder: write.keepsOrder ?? false,
       ...(write.creates && { creates: write.creates }),
       ...(write.adds && { adds: write.adds }),
-      call: await device.vault.seal(JSON.stringify(encodeWrite(write))),
+      call: await seal(write),
     })),
   );
   const changed = await transact(
@@ -123,6 +123,26 @@ export async function enqueue(
     },
   );
   announce(changed);
+}
+
+const seal = (write: QueuedWrite) => device.vault.seal(JSON.stringify(encodeWrite(write)));
+
+/** Replaces the writes of waiting and refused calls. On a full disk they stay as they are. */
+export async function replaceWrites(writes: ReadonlyMap<number, QueuedWrite>): Promise<void> {
+  const sealed = await Promise.all(
+    Array.from(writes, async ([number, write]) => [number, await seal(write)] as const),
+  );
+  const replacing = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
+    const calls = transaction.objectStore('calls');
+    const refused = transaction.objectStore('refused');
+    for (const [number, call] of sealed) {
+      const waiting = await calls.get(number);
+      if (waiting) await calls.put({ ...waiting, call }, number);
+      const row = await refused.get(number);
+      if (row) await refused.put({ ...row, call: { ...row.call, call } }, number);
+    }
+  });
+  await tryStore(replacing);
 }
 
 const pictureOf = (write: QueuedWrite) =>

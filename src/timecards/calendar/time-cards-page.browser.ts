@@ -413,6 +413,31 @@ test('Hours that are given up unsent are gone from their day in ON-DEMAND mode, 
   await vi.waitFor(() => expect(hours()[0]).toBe('8:00'));
 });
 
+test('Hours that were saved twice are sent if one of the two is deleted', async () => {
+  const sent: Asked[] = [];
+  let hasNetwork = false;
+  await open({
+    server(asked) {
+      if (asked['fsbmt']) sent.push(asked);
+      const isRead = asked['subTT'] === 'GetTimeCardDataByDate';
+      return isRead || hasNetwork ? { listTimeCards: [MONDAY] } : undefined;
+    },
+  });
+  await shows('dateName', 'Mon Mar 11');
+  days()[1]!.click();
+  await shows('dateName', 'Tue Mar 12');
+  enter('tv1', '4');
+  for (const count of [1, 2]) {
+    await vi.waitFor(() => expect(find('btnSaveTCard')!.ariaBusy).toBeNull());
+    find('btnSaveTCard')!.click();
+    await vi.waitFor(async () => expect(await getCalls()).toHaveLength(count));
+  }
+  await delTransact((await getCalls())[0]!.reqId);
+  hasNetwork = true;
+  expect(await hasCalls()).toBe(false);
+  expect(sent.at(-1)).toMatchObject({ labor_date: '03/12/2024', hours_1: '4' });
+});
+
 test('On a full disk nothing of a week is submitted, and what was typed stays', async () => {
   await useSmallDisk(300_000);
   const note = 'x'.repeat(150_000);
