@@ -641,6 +641,16 @@ test.each([
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: isAnew }]);
 });
 
+test('what was refused of a person is outdated once that person is removed', async () => {
+  toWrite = (comment) => (comment === 'refused' ? NO : YES);
+  const person = { recordKey: 'inc_1', touches: 'person 3', base: {}, target: {} } as const;
+  await makeCall(write({ comment: 'refused' }, { ...person, target: { phone: '555' } }));
+  await tryFor(30);
+  await makeCall(write({}, { ...person, deletes: '3' }));
+  expect(await hasCalls()).toBe(false);
+  expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
+});
+
 /** As the last release has kept a change, which said nothing of what it tells. */
 const older = (parameters: Parameters) => {
   const { touches: _, ...kept } = write(parameters, { recordKey: 'wo_1' });

@@ -275,8 +275,9 @@ export async function rebaseLater(owner: string, deleted: readonly Dependent[]):
 const entersAnew = (refused: readonly Refused[], call: Numbered) =>
   [call.write, rebaseOnAccepted(refused, call)].some((write) => write && !isUntouched(write));
 
-const isUntouched = ({ base, target }: QueuedWrite) =>
-  base !== undefined && target !== undefined && difference(target, base).length === 0;
+/** A removal sends no values that could differ. */
+const isUntouched = ({ base, target, deletes }: QueuedWrite) =>
+  !deletes && base !== undefined && target !== undefined && difference(target, base).length === 0;
 
 /** Marks older refused calls that this accepted one has overtaken, and the parts that it has outdated. */
 export async function markSuperseded(owner: string, call: QueuedCall): Promise<void> {
