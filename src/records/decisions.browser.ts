@@ -10,6 +10,7 @@ import {
   sendAgain,
 } from '../core/queue/queue.ts';
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
+import type { QueuedWrite } from '../core/queue/write.ts';
 import type { Session } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { messageOf } from '../core/requests/reply.ts';
@@ -279,32 +280,59 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   expect(await getRefusedCalls()).toEqual([]);
 });
 
-test.each<[string, object, Write<ReturnType<typeof decodeWorkOrder>>[], object, readonly object[]]>(
+const ofOrder = (before: object, ...writes: Write<ReturnType<typeof decodeWorkOrder>>[]) =>
+  callsOf(workOrders, decodeWorkOrder(before), writes);
+
+test.each<[string, () => readonly QueuedWrite[], object, readonly object[]]>([
   [
-    ['takes no order from a colleague', known, reassign(to(MINE), session), bosTask, []],
-    ['acknowledges none for them', mine, [acknowledge(session)], bosTask, []],
-    ['opens none that was cancelled', mine, [putOnHold(hold, false), resolveHold()], cancelled, []],
-    [
-      'closes none a second time',
-      mine,
-      [closing],
-      closed,
-      [{ fsbmt: 'submitComment', comment: 'New seal', sr: '17', json: 'T', qorsrstatus: 'Closed' }],
-    ],
+    'takes no order from a colleague',
+    () => ofOrder(known, ...reassign(to(MINE), session)),
+    bosTask,
+    [],
   ],
-)('What was decided in an earlier release %s', async (_, before, writes, since, sent) => {
+  ['acknowledges none for them', () => ofOrder(mine, acknowledge(session)), bosTask, []],
+  [
+    'opens none that was cancelled',
+    () => ofOrder(mine, putOnHold(hold, false), resolveHold()),
+    cancelled,
+    [],
+  ],
+  [
+    'closes none a second time',
+    () => ofOrder(mine, closing),
+    closed,
+    [{ fsbmt: 'submitComment', comment: 'New seal', sr: '17', json: 'T', qorsrstatus: 'Closed' }],
+  ],
+  [
+    'completes no inspection that was cancelled',
+    () => callsOf(inspections, inspection, [asCompletion(saveAnswers(inspection, [])).write]),
+    cancelled,
+    [],
+  ],
+  [
+    'restores no impairment a second time',
+    () =>
+      callsOf(impairments, decodeImpairment(linked), [restore]).map((call) => ({
+        ...call,
+        touches: 'state',
+      })),
+    { status: 'Restored' },
+    [],
+  ],
+])('What was decided in an earlier release %s', async (_, decide, since, sent) => {
   const asked: Asked[] = [];
   await startClient({
     session: { partyId: 7 },
     server(now) {
       if (now['fsbmt']) asked.push(now);
-      return { data: [{ ...mine, ...since }] };
+      const data = [{ ...mine, ...since }];
+      return { data, impairmentData: data };
     },
   });
-  const calls = callsOf(workOrders, decodeWorkOrder(before), writes);
-  await makeCall(calls.map(({ base: _base, onConflict: _onConflict, ...call }) => call));
+  await makeCall(decide().map(({ base: _base, onConflict: _onConflict, ...call }) => call));
   expect(await hasCalls()).toBe(false);
   expect(asked).toMatchObject(sent);
+  expect(asked).toHaveLength(sent.length);
 });
 
 const stored = async <T>(kind: { readonly read: (id: string) => Promise<T | undefined> }) =>

@@ -36,7 +36,8 @@ export function decodeWrite(json: unknown): QueuedWrite {
   if (stored['again'])
     return { ...write, parameters: { ...write.parameters, ...(stored['again'] as Parameters) } };
   // The restoring of an impairment, which earlier releases didn't count among the closings.
-  if (write.touches === 'state') return { ...write, touches: CLOSE, dependsOn: [] };
+  if (write.touches === 'state')
+    return { ...write, touches: CLOSE, dependsOn: [], base: { status: 'Open' } };
   return withBasis(write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) });
 }
 
@@ -52,7 +53,7 @@ const DECISIONS: readonly unknown[] = [
 
 /**
  * Earlier releases didn't store what a decision was based on, nor what is sent if others have decided since.
- * Such a task was open, and those of the unassigned list were nobody's.
+ * Such a record was open, and tasks of the unassigned list were nobody's.
  */
 function withBasis(write: QueuedWrite): QueuedWrite {
   const { parameters, module_name, base = {} } = write;
@@ -60,6 +61,8 @@ function withBasis(write: QueuedWrite): QueuedWrite {
   if ('status' in base || 'assignee' in base) return write;
   if (fsbmt === 'acknowledgeTask' || fsbmt === 'submitArrival')
     return { ...write, base: { assignee: '' }, onConflict: 'drop' };
+  if (fsbmt === 'submitAnswersComplete')
+    return { ...write, base: { status: 'Open' }, onConflict: 'drop' };
   if (!DECISIONS.includes(fsbmt)) return write;
   const wasNobodys = fsbmt === 'submitReassignTask' && module_name === 'workorders_unassigned';
   return {
