@@ -1,4 +1,5 @@
 /** The stored PM tasks: records, the user's own list and the results of lookups. Nothing else writes them. */
+import { isTaskDecision } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
@@ -7,7 +8,7 @@ import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { isPlaceholder } from '../records/reference.ts';
-import { BASIS, conflictWith, isDecision } from '../records/decisions.ts';
+import { BASIS, conflictWith } from '../records/decisions.ts';
 import {
   assigneeOf,
   decodePMTask,
@@ -65,7 +66,8 @@ export const pmTasks = createRecordCache({
     isPlaceholder(serviceRequestId) ? taskName : '',
   fullParameters: FULL_PARAMETERS,
   compareOnly: [...BASIS, 'texts'],
-  mustNotRepeat: isDecision,
+  // Sent twice, it would overrule others.
+  mustNotRepeat: isTaskDecision,
   conflict: (task, write) =>
     conflictWith({ ...task, isOpen: isOpen(task), assignee: assigneeOf(task) }, write),
 });

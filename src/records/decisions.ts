@@ -21,19 +21,6 @@ interface Decided {
 /** What decisions are based on: parameters that are only compared. */
 export const BASIS = ['status', 'assignee'] as const;
 
-/** Decisions that would overrule others if they were made again after a lost update. */
-const NOT_REPEATED: readonly unknown[] = [
-  'acknowledgeTask',
-  'submitArrival',
-  'submitReassignTask',
-  'submitStartHold',
-  'submitEndHold',
-  'closeTask',
-  'submitCommentandClose',
-  'submitCommentandComplete',
-];
-export const isDecision = ({ fsbmt }: Parameters) => NOT_REPEATED.includes(fsbmt);
-
 export function conflictWith(
   { isOpen, status, assignee, workSummary }: Decided,
   { base = {}, parameters }: Pick<QueuedWrite, 'base' | 'parameters'>,

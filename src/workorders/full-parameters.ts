@@ -3,9 +3,9 @@ import { presentAnswers } from '../forms/custom-questions.ts';
 import { answersTo } from '../forms/question.ts';
 import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-form.ts';
 import { costParameters } from '../records/costs/job-cost.ts';
+import { isTaskDecision } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
-import { isDecision } from '../records/decisions.ts';
 import type { WorkOrder } from './work-order.ts';
 
 const statusOf = ({ status }: WorkOrder) => ({ qorsrstatus: status });
@@ -34,6 +34,9 @@ export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitCosts: ({ jobCostData }) => jobCostData && costParameters(jobCostData),
 };
 
-/** Sent twice, a comment would appear twice, and a new type of issue would delete answers. */
+/**
+ * Sent twice, a decision would overrule others, a comment would appear twice, and a new type of issue would delete
+ * answers.
+ */
 export const mustNotRepeat = (sent: Parameters) =>
-  isDecision(sent) || 'comment' in sent || 'id_issue' in sent;
+  isTaskDecision(sent) || 'comment' in sent || 'id_issue' in sent;

@@ -2,7 +2,7 @@
 import type { Parameters } from '../requests/builders.ts';
 import { record, text, type Fields } from '../text/decode.ts';
 import { addition, CLOSE } from './touched-parts.ts';
-import type { ChangeParameters, QueuedWrite } from './write.ts';
+import { isTaskDecision, type ChangeParameters, type QueuedWrite } from './write.ts';
 
 /**
  * Members keep the stored names that they had in earlier releases: a phone may go back to one, and without
@@ -41,16 +41,6 @@ export function decodeWrite(json: unknown): QueuedWrite {
   return withBasis(write.touches ? write : { ...write, touches: partsTouchedBy(write.parameters) });
 }
 
-/** What is decided about a work order or a PM task while it is open. */
-const DECISIONS: readonly unknown[] = [
-  'submitReassignTask',
-  'submitStartHold',
-  'submitEndHold',
-  'closeTask',
-  'submitCommentandClose',
-  'submitCommentandComplete',
-] satisfies ChangeParameters['fsbmt'][];
-
 /**
  * Earlier releases didn't store what a decision was based on, nor what is sent if others have decided since.
  * Such a record was open, and tasks of the unassigned list were nobody's.
@@ -63,7 +53,7 @@ function withBasis(write: QueuedWrite): QueuedWrite {
     return { ...write, base: { assignee: '' }, onConflict: 'drop' };
   if (fsbmt === 'submitAnswersComplete')
     return { ...write, base: { status: 'Open' }, onConflict: 'drop' };
-  if (!DECISIONS.includes(fsbmt)) return write;
+  if (!isTaskDecision(parameters)) return write;
   const wasNobodys = fsbmt === 'submitReassignTask' && module_name === 'workorders_unassigned';
   return {
     ...write,

@@ -42,6 +42,20 @@ export type Enclosure =
 /** Every `fsbmt` has a name for the user in `core/strings/changes.ts`. */
 export type ChangeParameters = Parameters & { readonly fsbmt: keyof typeof CHANGES };
 
+const TASK_DECISIONS: readonly unknown[] = [
+  'acknowledgeTask',
+  'submitArrival',
+  'submitReassignTask',
+  'submitStartHold',
+  'submitEndHold',
+  'closeTask',
+  'submitCommentandClose',
+  'submitCommentandComplete',
+] satisfies ChangeParameters['fsbmt'][];
+
+/** Whether it is decided about a work order or a PM task while that is open. */
+export const isTaskDecision = ({ fsbmt }: Parameters) => TASK_DECISIONS.includes(fsbmt);
+
 /** Which parts of its record a change writes, such as `hold` or `answer q_12`: see `touched-parts.ts`. */
 export type TouchedParts = Part | readonly Part[];
 
