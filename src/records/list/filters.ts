@@ -13,7 +13,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import type { Watched } from '../watch.ts';
-import type { Hint, Renew } from './list.ts';
+import type { Hint, HintProps, Renew } from './list.ts';
 
 export interface FilterRow extends Named {
   /** The heading above it. */
@@ -132,7 +132,7 @@ export async function filtered<Name extends string, Row>(
     } satisfies Watched<unknown>,
     renew: (isAskedFor?: boolean) => source.renew(isAskedFor),
     needsNetwork: () => source.needsNetwork ?? false,
-    hint: (_: number, __: () => void, renew: Renew) =>
+    hint: ({ renew }: HintProps) =>
       isNarrowed(offer)
         ? removeFiltersHint(
             hidden,

@@ -25,13 +25,21 @@ export interface RowProps {
 }
 
 /**
- * For a choice that needs other rows: shows what is stored of them, and fetches them. If it takes a while to
- * find out whether they can be had, `chosen` answers that; until then the list counts as loading.
+ * For a choice that needs other rows: shows what is stored of them, and fetches them. `chosen` tells whether they
+ * can be had, where that has to be found out first. If it takes a while, the list counts as loading.
  */
 export type Renew = (chosen?: Promise<boolean>) => Promise<void>;
 
 /** What is shown below the title of an empty list. */
 export type Hint = Omit<Message, 'title'>;
+
+/** What a hint may be made of. */
+export interface HintProps {
+  /** The number of rows that `arrange` leaves out. */
+  readonly hidden: number;
+  readonly redraw: () => void;
+  readonly renew: Renew;
+}
 
 export interface RecordList<Row> extends Fetched {
   /** The id of the list's element. */
@@ -52,8 +60,8 @@ export interface RecordList<Row> extends Fetched {
   readonly step?: number;
   /** The title of an empty list. */
   readonly none?: string;
-  /** What the user can do about an empty list. `hidden` is the number of rows that `arrange` leaves out. */
-  readonly hint?: (hidden: number, redraw: () => void, renew: Renew) => Hint;
+  /** What the user can do about an empty list. */
+  readonly hint?: (props: HintProps) => Hint;
   readonly idOf: (row: Row) => string;
   readonly row: (row: Row, index: number, props: RowProps) => TemplateResult;
 }
@@ -166,8 +174,9 @@ export async function showList<Row>(
       return count >= most ? html`<p id="message_1000">${STRINGS.ONLINE_MESSAGE}</p>` : nothing;
     }
     if (awaited.size > 0) return loading(`Loading ${list.noun}`);
-    if (all) return [empty({ title: none, ...hint(all.length, draw, choose) }), seeFurther()];
-    return fetching.state;
+    if (!all) return fetching.state;
+    const props = { hidden: all.length, redraw: draw, renew: choose };
+    return [empty({ title: none, ...hint(props) }), seeFurther()];
   }
 
   function seeFurther(): unknown {

@@ -79,7 +79,7 @@ export async function pageMyTasksShown({ signal }: Visit<'pageMyTasks'>): Promis
       renew: () => renewList(myTasks.key, loadMyTasks, { isAskedFor: true }),
       controls: (redraw) =>
         mayChoose ? choices(types, filters, (changes) => choose(changes, redraw)) : nothing,
-      hint: (hidden, redraw) => removeFiltersHint(hidden, () => choose(ALL, redraw)),
+      hint: ({ hidden, redraw }) => removeFiltersHint(hidden, () => choose(ALL, redraw)),
       arrange: (tasks) => newestFirst(tasks.filter(isWanted)),
       heading: dayOf,
       idOf: ({ serviceRequestId }) => serviceRequestId,
