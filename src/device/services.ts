@@ -220,7 +220,7 @@ export interface Network {
   connection(): Promise<ConnectionType>;
 }
 
-export interface DeviceFacts {
+export interface PhoneFacts {
   readonly platform: 'ios' | 'android' | 'browser';
   readonly osVersion: string;
   readonly model: string;
@@ -230,8 +230,8 @@ export interface DeviceFacts {
   readonly fromStore: boolean;
 }
 
-export interface Device {
-  facts(): Promise<DeviceFacts>;
+export interface Phone {
+  facts(): Promise<PhoneFacts>;
   vibrate(milliseconds: number): Promise<void>;
 }
 
@@ -277,6 +277,6 @@ export interface Services {
   links: Links;
   location: Location;
   network: Network;
-  phone: Device;
+  phone: Phone;
   push: Push;
 }

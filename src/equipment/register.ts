@@ -9,7 +9,7 @@ import { refreshAfterChanges } from './refresh-after-changes.ts';
 
 const loaders = () => import('./loaders.ts');
 const repository = () => import('./repository.ts');
-const upcoming = async () => (await import('./upcoming/upcoming.ts')).PLANNED;
+const upcomingScreen = async () => (await import('./upcoming/upcoming.ts')).upcomingScreen;
 
 export function registerEquipment(): void {
   registerPages({
@@ -34,8 +34,8 @@ export function registerEquipment(): void {
     renew: async (...asked) => (await loaders()).renewEquipment(...asked),
   });
   registerScreen('upcoming', {
-    key: async (machine) => (await upcoming()).key(machine),
-    renew: async (...asked) => (await upcoming()).renew(...asked),
+    key: async (id) => (await upcomingScreen()).key(id),
+    renew: async (...asked) => (await upcomingScreen()).renew(...asked),
   });
   registerRebaser('equipment', async () => (await loaders()).rebaser);
   registerBelongings(async (buildingId) => (await repository()).belongingsOf(buildingId));

@@ -14,13 +14,13 @@ import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
 import type { Entry, Incident } from './incident.ts';
 
 /** How the office handles the incident; 0 if nothing is chosen. */
-export const handlingParameters = ({ status, label }: Pick<Incident, 'status' | 'label'>) => ({
+const handlingParameters = ({ status, label }: Pick<Incident, 'status' | 'label'>) => ({
   srlbl: label || '0',
   qorsrstatus: status || '0',
 });
 
 /** The record's `emrgPolice` is the parameter `FV_EMGSVC_POLICE`; its id is not sent. */
-export const serviceParameters = (services: Entry): Parameters =>
+const serviceParameters = (services: Entry): Parameters =>
   Object.fromEntries(
     Object.entries(services).flatMap(([name, one]) =>
       name.startsWith('emrg')

@@ -71,7 +71,7 @@ export async function unsavedUnder(beginning: string): Promise<readonly string[]
 }
 
 /** The draft of a form that is open, on this page or on one below; undefined if it isn't open. */
-export const openUnder = (key: string): Draft<object> | undefined =>
+export const findOpenDraft = (key: string): Draft<object> | undefined =>
   [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
 
 /**
@@ -108,7 +108,7 @@ async function removeStored(storeKey: string): Promise<void> {
 
 /** For the draft of another form, which ends with a change such as the closing of its record. */
 export async function discardDraft(key: string): Promise<void> {
-  await (openUnder(key)?.discard() ?? removeStored(storeKeyOf(key)));
+  await (findOpenDraft(key)?.discard() ?? removeStored(storeKeyOf(key)));
 }
 
 /** Removes these drafts in the transaction of that change. Call `discardDraft` for each after it. */

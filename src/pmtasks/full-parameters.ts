@@ -16,7 +16,7 @@ export function stepParameters({ steps }: Pick<PMTask, 'steps'>): Parameters {
 }
 
 /** Each reading has a parameter of its own, and another one for the location where it was read. */
-export function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings'>): Parameters {
+function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings'>): Parameters {
   const places = meterReadings.filter(({ isLocation }) => isLocation);
   return {
     ...Object.fromEntries(meterReadings.map(({ id, value }) => [escapeValue(id), value])),

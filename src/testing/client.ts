@@ -12,7 +12,7 @@ import { beginStay, endStay } from '../core/session/stay.ts';
 import { TABLES, transact } from '../core/store/database.ts';
 import { announce } from '../core/store/store.ts';
 import { provide } from '../device/bridge.ts';
-import type { DeviceFacts } from '../device/services.ts';
+import type { PhoneFacts } from '../device/services.ts';
 import { webServices } from '../device/web/services.ts';
 import { webTransfer } from '../device/web/transfer.ts';
 
@@ -30,7 +30,7 @@ interface TestClient {
   /** The button that the user presses in a dialog, from 1. */
   readonly press?: () => number | Promise<number>;
   /** What the phone says of itself. */
-  readonly facts?: Partial<DeviceFacts>;
+  readonly facts?: Partial<PhoneFacts>;
   /** The name of the database, to start again on the same device. */
   readonly database?: string;
 }

@@ -2,7 +2,7 @@
  * Settings of a deployment, which need no build: `config.json` beside the app, read at every start. Without a
  * network the last copy is used. Missing settings are empty, and so are all if there is no such file.
  */
-import type { DeviceFacts } from '../../device/services.ts';
+import type { PhoneFacts } from '../../device/services.ts';
 import { CONST } from '../constants.ts';
 import { list, record, text } from '../text/decode.ts';
 import { logError } from '../errors.ts';
@@ -30,7 +30,7 @@ interface Config {
   readonly analytics: RemoteScript & { readonly key: string };
   readonly remoteConsole: RemoteScript;
   /** Where the client is rated in the store that it comes from; '' where there is none. */
-  readonly storePages: Readonly<Record<DeviceFacts['platform'], string>>;
+  readonly storePages: Readonly<Record<PhoneFacts['platform'], string>>;
   /** The address of a map's tiles, with {z}, {x} and {y} in it; '' for no map. */
   readonly mapTiles: string;
   /** The public key that push messages are subscribed with. */

@@ -1,5 +1,5 @@
 /** Facts about the phone and its network, as far as the browser knows them, and vibration. */
-import type { ConnectionType, Device, DeviceFacts, Network } from '../services.ts';
+import type { ConnectionType, Network, Phone, PhoneFacts } from '../services.ts';
 import { ifAnswered } from './if-answered.ts';
 import type { Database } from './storage/database.ts';
 import { madeOnce } from './storage/own-values.ts';
@@ -19,7 +19,7 @@ interface ExtendedNavigator extends Omit<Navigator, 'vibrate'> {
   vibrate?(milliseconds: number): boolean;
 }
 
-export function webDevice(database: Database): Device {
+export function webPhone(database: Database): Phone {
   return {
     async facts() {
       const { userAgent, maxTouchPoints, userAgentData }: ExtendedNavigator = navigator;
@@ -58,7 +58,7 @@ export function phoneOf(
   userAgent: string,
   touchPoints: number,
   hints: Hints = {},
-): Pick<DeviceFacts, 'platform' | 'osVersion' | 'model'> {
+): Pick<PhoneFacts, 'platform' | 'osVersion' | 'model'> {
   const found = (pattern: RegExp) => pattern.exec(userAgent)?.[1] ?? '';
   // An iPad pretends to be a Mac, but Macs have no touch screen.
   const isPad = userAgent.includes('iPad') || (userAgent.includes('Macintosh') && touchPoints > 1);

@@ -9,7 +9,7 @@ import { webLocation } from './location.ts';
 import { webMail } from './mail.ts';
 import { webNotes } from './storage/notes.ts';
 import { OWN_TABLE } from './storage/own-values.ts';
-import { webDevice, webNetwork } from './phone.ts';
+import { webPhone, webNetwork } from './phone.ts';
 import { webPush } from './push.ts';
 import { webScanner } from './scanner/scanner.ts';
 import { webThumbnails } from './storage/thumbnails.ts';
@@ -38,7 +38,7 @@ export function webServices(options: { database: string; tables: TableDescriptio
     links: webLinks,
     location: webLocation,
     network: webNetwork,
-    phone: webDevice(database),
+    phone: webPhone(database),
     push: webPush,
   };
 }

@@ -69,11 +69,14 @@ export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> 
   await renewList(key, load, { always: true });
 }
 
-/** Lets the tasks be read again if one was not issued after all. */
-export const PLANNED: Screen = {
-  key: (machine) => `${BEGINNING}${machine}`,
-  async renew(machine) {
-    const [, buildingId, id] = /^(\d+)eq_(.+)_/.exec(machine) ?? [];
+/**
+ * Lets the tasks be read again if one was not issued after all. The id is the rest of their store key, such as
+ * `40eq_71_7`.
+ */
+export const upcomingScreen: Screen = {
+  key: (rest) => BEGINNING + rest,
+  async renew(rest) {
+    const [, buildingId, id] = /^(\d+)eq_(.+)_/.exec(rest) ?? [];
     if (buildingId && id) await renewPlanned({ id, buildingId });
   },
 };

@@ -1,7 +1,7 @@
 /** Asks before closing a record with hours that were typed on its screen, but saved in another window since. */
 import type { StoreOps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { openUnder, saveOnce } from '../../kit/drafts.ts';
+import { findOpenDraft, saveOnce } from '../../kit/drafts.ts';
 import type { WorkSummary } from './work-summary.ts';
 
 /**
@@ -13,6 +13,6 @@ export function saveHoursOnce(
   { hours, labor }: WorkSummary,
   work: (removal: StoreOps) => Promise<unknown>,
 ): Promise<boolean> {
-  const typed = hours || labor ? openUnder(draftKey) : undefined;
+  const typed = hours || labor ? findOpenDraft(draftKey) : undefined;
   return saveOnce(typed ? [typed] : [], work, STRINGS.HOURS_ONCE_MORE);
 }
