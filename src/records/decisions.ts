@@ -21,36 +21,48 @@ interface Decided {
 /** What decisions are based on: parameters that are only compared. */
 export const BASIS = ['status', 'assignee'] as const;
 
-export function conflictWith(
-  { isOpen, status, assignee, workSummary }: Decided,
-  { base = {}, parameters }: Pick<QueuedWrite, 'base' | 'parameters'>,
+type Decision = Pick<QueuedWrite, 'base' | 'parameters'>;
+
+export const conflictWith = (server: Decided, decision: Decision): Conflict | undefined =>
+  endedSince(server, decision) ?? handedOnSince(server, decision);
+
+/** Others have closed, completed or cancelled the task. */
+function endedSince(
+  { isOpen, status, workSummary }: Decided,
+  { base = {}, parameters }: Decision,
 ): Conflict | undefined {
-  const { qorsrstatus: wanted, prm_assign_to: to } = parameters;
-  // The summaries of both stay, so the user's becomes a comment if there is no room for it.
-  const hasRoom = isSummary(joinSummaries({ workSummary }, base, parameters));
-  const isChangedSince = status !== base['status'] || !hasRoom;
-  const mayStillClose = wanted === 'Closed' && status === 'Completed' && hasRoom;
-  if ('status' in base && !isOpen && isChangedSince && !mayStillClose) {
-    // An earlier answer may have been lost, or it may be the summary of the user's own completion.
-    const known = [{ workSummary }, base].map(summaryIn);
-    const isSettled = 'workSummary' in parameters && known.includes(summaryIn(parameters));
-    return { words: `It is ${status.toLowerCase()} already.`, isSettled };
-  }
+  if (isOpen || !('status' in base)) return undefined;
+  // A completed task can still be closed. Both summaries stay, so there must be room for both.
+  const isUnchanged = status === base['status'];
+  const mayStillClose = status === 'Completed' && parameters['qorsrstatus'] === 'Closed';
+  const hasRoom = fits(joinSummaries({ workSummary }, base, parameters));
+  if ((isUnchanged || mayStillClose) && hasRoom) return undefined;
+  // An earlier answer may have been lost, or it may be the summary of the user's own completion.
+  const known = [{ workSummary }, base].map(summaryIn);
+  const isSettled = 'workSummary' in parameters && known.includes(summaryIn(parameters));
+  return { words: `It is ${status.toLowerCase()} already.`, isSettled };
+}
+
+function handedOnSince(
+  { assignee }: Decided,
+  { base = {}, parameters }: Decision,
+): Conflict | undefined {
   // Whoever acknowledges a task has it themselves.
-  const expected = [base['assignee'], to ?? getPMO().lprty].map(String);
-  const isHandedOn = 'assignee' in base && !expected.includes(assignee.id);
-  return isHandedOn ? { words: `${assignee.name.trim() || 'Nobody'} has it now.` } : undefined;
+  const wanted = parameters['prm_assign_to'] ?? getPMO().lprty;
+  const expected = [base['assignee'], wanted].map(String);
+  if (!('assignee' in base) || expected.includes(assignee.id)) return undefined;
+  return { words: `${assignee.name.trim() || 'Nobody'} has it now.` };
 }
 
 const summaryIn = ({ workSummary }: Parameters) => workSummary && String(workSummary).trim();
 
-const isSummary = (text: string) => text.length <= LONGEST_SUMMARY;
+const fits = (summary: string) => summary.length <= LONGEST_SUMMARY;
 
-/** What others have written, and below it the user's own words; '' unless there are both. */
+/** What others have written, and below it the user's own words; '' unless both have written something new. */
 function joinSummaries(server: Parameters, base: Parameters, own: Parameters): string {
   const [before, theirs, ours] = [base, server, own].map(summaryIn);
-  const areTwo = theirs && ours && new Set([before, theirs, ours]).size === 3;
-  return areTwo ? `${theirs}\n${ours}` : '';
+  const areBothNew = theirs && ours && new Set([before, theirs, ours]).size === 3;
+  return areBothNew ? `${theirs}\n${ours}` : '';
 }
 
 /** If others have completed a task that the user closes, it keeps both summaries. */
@@ -59,5 +71,5 @@ export const keepingSummaries =
   (server, base, own) => {
     const merged = merge(server, base, own);
     const workSummary = joinSummaries(server, base, own);
-    return merged && workSummary && isSummary(workSummary) ? { ...merged, workSummary } : merged;
+    return merged && workSummary && fits(workSummary) ? { ...merged, workSummary } : merged;
   };
