@@ -30,15 +30,17 @@ export function repairLostUpdates(signal: AbortSignal): void {
   let accepted: readonly AcceptedChange[] = [];
 
   async function look(change: AcceptedChange): Promise<void> {
+    const wasOffline = !accepted.includes(change);
+    const hasSlept = !isRecent(change.at, delay + CONST.FIVE_SECONDS);
+    // All wait for the same time, so those before this one were looked at.
     const later = accepted.slice(accepted.indexOf(change) + 1);
-    const isForgotten =
-      !accepted.includes(change) || !isRecent(change.at, delay + CONST.FIVE_SECONDS);
     accepted = later;
     const { base, target, recordKey = '' } = change.sent;
-    if (isForgotten || !base || !target || signal.aborted) return;
+    if (wasOffline || hasSlept || !base || !target || signal.aborted) return;
     const isAboutSame = ({ sent }: AcceptedChange) => isSameRecord(sent, change.sent);
     const newer = later.filter(isAboutSame);
     if (newer.some(({ sent }) => closesRecord(sent))) return;
+    // Values that the user has changed again count as unchanged here.
     const write = { ...change.sent, target: withValues(target, base, newer.flatMap(changedBy)) };
     const repair = await findLost(write, signal);
     // What the user has changed while it was read is newer.
@@ -61,7 +63,7 @@ export function repairLostUpdates(signal: AbortSignal): void {
   }, signal);
 }
 
-/** If the server had the same value already, the rebased call doesn't show it as changed. */
+/** The values that the user has changed. If the server had one already, only the call as it was made shows it. */
 const changedBy = ({ sent, made }: AcceptedChange) =>
   [sent, made].flatMap(({ base, target, parameters }) =>
     base ? difference(target ?? { ...base, ...parameters }, base) : [],
