@@ -143,11 +143,11 @@ async function removeListed(
     if (!file) continue;
     const atServer = listed.get(uniqueDocumentId)!;
     const path = usualSize(atServer, false);
-    const small = thumbnail(atServer, false);
-    // First, since lists show the photo itself where they find no small copy.
-    const hasSmall = ![path, atServer.link].includes(small);
-    const copy = hasSmall && (await device.files.readThumbnail(link));
-    if (copy) await tryStore(adopt(small, new File([copy], file.name, { type: copy.type })));
+    const smallPath = thumbnail(atServer, false);
+    const hasThumbnail = ![path, atServer.link].includes(smallPath);
+    const small = hasThumbnail && (await device.files.readThumbnail(link));
+    // Stored before the photo, which lists would show if they found that alone.
+    if (small) await tryStore(adopt(smallPath, new File([small], file.name, { type: small.type })));
     if (file.size < LARGEST_COPY) await tryStore(adopt(path, file));
   }
   await drop(({ link }) => photos.some((photo) => photo.link === link));

@@ -62,13 +62,12 @@ export function pagePhotoOverlayLoaded({
   const sources = getDOM('photoSources');
   let working: Promise<unknown> = Promise.resolve();
   const closed = new Promise((close) => signal.addEventListener('abort', close));
-  /** The camera or library is open. Some never return. */
+  /** The camera or library is open. */
   let isChoosing = false;
-  const opening = openDraft(
-    draftKey,
-    signal,
-    closed.then(() => isChoosing || working),
-  );
+  // Once the page is closed, the draft stays locked until its photo is stored, but not for a camera: some never
+  // return.
+  const done = closed.then(() => (isChoosing ? undefined : working));
+  const opening = openDraft(draftKey, signal, done);
   // Read in advance, since the browser opens a camera only right after a tap.
   const settings = readSettings();
   const user = ownerOf(getPMO());

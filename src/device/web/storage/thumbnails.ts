@@ -7,8 +7,8 @@ import type { Database } from './database.ts';
 import { FILES_TABLE, SIZES_TABLE, type Summary } from './files.ts';
 
 /**
- * In pixels: sharp in a row of a list, also on a screen with three of them to the point. It has the shape of the
- * row's picture, and the middle of the photo: scaled down as a whole, a narrow strip could take a gigabyte.
+ * In pixels: some three times the picture in a list's row, so that it is sharp on every phone. It shows the middle
+ * of the photo in that shape: scaled down as a whole, a narrow strip could take a gigabyte.
  */
 const WIDTH = 240;
 const HEIGHT = 180;
