@@ -32,7 +32,7 @@ export async function scanCode(): Promise<void> {
     equipmentCodes.find(entered),
     locationCodes.find(entered),
   ]);
-  // Only the code of the door may be exactly the one that was entered.
+  // Codes are also found without their capitals. If a machine and a door match, the one with the exact code counts.
   const isDoor = door?.qrCode === entered && onMachine?.qrCode !== entered;
   const machine = isDoor ? undefined : onMachine;
   const code = (machine ?? door)?.qrCode ?? entered;

@@ -45,8 +45,8 @@ export function conflictWith(
 }
 
 /**
- * An extension without the time that others have added since; undefined if nothing is left. It includes those
- * of the same user that it was made on top of, and that were refused.
+ * An extension without the time that others have added since; undefined if nothing is left. All other changes
+ * stay as they are.
  */
 export function mergeImpairment(
   server: Parameters,
@@ -58,6 +58,8 @@ export function mergeImpairment(
   const before = base['duration'] ?? server['duration'];
   const others = Math.max(0, integer(server['duration']) - integer(before));
   const added = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
+  // If the user's extension before this one was refused, `base` has the duration from before both: it adds the time
+  // of both.
   const wanted = 'duration' in own ? integer(own['duration']) - integer(before) : added;
   if (wanted <= others) return undefined;
   return { ...own, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };

@@ -223,6 +223,7 @@ function callOf<T extends Editable>(
   const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
   const after = write.change?.(record, at) ?? record;
   const [full, decided] = split(fullParameters?.(after, given), kind.compareOnly);
+  // What the write gives wins over what the record has.
   const sent = { ...parameters, ...full, ...given };
   // A value that equals its base counts as unchanged: the server's wins.
   const base = serverWins ?? fullParameters?.(record, sent);

@@ -33,8 +33,9 @@ interface Ready {
 
 /**
  * Undefined if the user was shown what is missing. On screen, that is said at once. In other sections,
- * colleagues may have answered meanwhile: that is read first. Rejects with an `AbortError` if the user turns to
- * something else before that.
+ * colleagues may have answered meanwhile: that is read first, and all is checked once more. Rejects with an
+ * `AbortError` if the user turns to something else before that. `areOthersRead` says whether those answers could
+ * be read; undefined until that was tried.
  */
 export async function readyToComplete(
   props: Props,

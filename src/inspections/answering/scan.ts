@@ -25,13 +25,12 @@ export async function scanPlace(
   if (!code) return undefined;
   const { result: place, hasTurned } = await seeThrough(find(code));
   if (!place || !(await isInspected(place, inspection, section))) {
-    const {
-      QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION: unknown,
-      QR_CODE_IS_NOT_ASSOCIATED_WITH_LOCATION_UNDER_CURRENT_INSPECTION: notHere,
-    } = STRINGS;
+    const why = place
+      ? STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_LOCATION_UNDER_CURRENT_INSPECTION
+      : STRINGS.QR_CODE_IS_NOT_ASSOCIATED_WITH_ANY_LOCATION;
     // Who has gone on working isn't interrupted.
     if (hasTurned) sayNotDone(`Not answered: code ${code} does not fit`);
-    else await nalert(place ? notHere : unknown);
+    else await nalert(why);
     return undefined;
   }
   const building = await getBuilding(place.buildingId);

@@ -53,7 +53,7 @@ export interface ToClose {
   readonly draftKey: string;
 }
 
-/** `hasHours`: whether hours are sent in any case, since there is a field for them beside the button. */
+/** With `hasHours` there is a field for hours beside the button: they are sent even if it is empty. */
 export function summaryPageOf(
   { order, draftKey }: ToClose,
   closing: Closing,
@@ -117,14 +117,15 @@ export function summaryPageOf(
       if (!answers) return false;
       // Answering takes a while, so it is checked again.
       if (answers.length > 0 && !(await mayCloseNow())) return false;
+      const sendsHours = !summary.labor && (hasHours || summary.hours !== '');
       const writes: Write<WorkOrder>[] = [
         ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
         ...answers,
         closeWork(closing, summary, keepInternalOf(building).default),
         // Hours are sent with the new status, so they depend on the closing.
-        ...(summary.labor || !(hasHours || summary.hours)
-          ? []
-          : [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]),
+        ...(sendsHours
+          ? [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]
+          : []),
       ];
       const isReplaced: IsReplaced = (refused, all) =>
         isLaborReplaced(summary, refused) || isSignatureReplaced(latest, refused, all);
