@@ -109,7 +109,7 @@ test('an inspection made without a network outlasts a dead phone, and is one in 
   await phone.close();
 });
 
-test('one that the server can’t give keeps nobody from the others, their own and all', async ({
+test('an inspection that the server can’t give keeps nobody from the others, their own and all', async ({
   page,
   site,
 }) => {

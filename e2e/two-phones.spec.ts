@@ -188,7 +188,7 @@ test('who closes a work order hears first what the office has made of it since',
   await expect.poll(() => order).toMatchObject({ status: 'Closed', workSummary: 'New lamp' });
 });
 
-test('both leave the basement together, and the steps of both are done', async ({
+test('two technicians leave the basement together, and the steps of both are done', async ({
   page,
   browser,
   site,

@@ -216,7 +216,7 @@ test('new ones are seen while they arrive, and an answer given meanwhile stays',
   expect(await sectionQuestions.read('5', 'b')).toBeDefined();
 });
 
-test('one that passes from a colleague to the user is listed once while it arrives', async () => {
+test('an inspection that passes from a colleague to the user is listed once while it arrives', async () => {
   await load();
   await renewAllInspections();
   sent[3] = { ...sent[3]!, isMine: true, fcode: 2 };
@@ -231,7 +231,7 @@ test('one that passes from a colleague to the user is listed once while it arriv
   await loading;
 });
 
-test('one that no list names is read by itself, with its sections', async () => {
+test('an inspection that no list names is read by itself, with its sections', async () => {
   expect(await findInspection('4', new AbortController().signal)).toBe(true);
   expect(await sectionQuestions.read('4', 'a')).toBeDefined();
   asked = [];

@@ -36,14 +36,14 @@ const stored = async () => {
   return keys;
 };
 
-test('one that only the server can make is in no list until it has', async () => {
+test('an inspection that only the server can make is in no list until it has', async () => {
   const id = 'VANTROIDENTISID1VANTROIDENTISID';
   await commit([[myInspections.key, '{"data":[]}']]);
   await commit(inspections.add({ ...dynamic, serviceRequestId: id, externalMapping: id }));
   expect(await myInspections.ids()).not.toContain(id);
 });
 
-test('one that the server lists for another reason than its assignee leaves when it is closed', async () => {
+test('an inspection that the server lists for another reason than its assignee leaves the list when it is closed', async () => {
   const shared = decodeInspection({ ...dynamic, serviceRequestId: 18, assignedTo: 71 });
   await commit([
     [inspections.key('18'), JSON.stringify({ data: [shared] })],

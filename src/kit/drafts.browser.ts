@@ -37,7 +37,7 @@ test('What was typed is there again after the page was left, until it is discard
   expect((await comeBack()).isUnsaved).toBe(false);
 });
 
-test('It is kept at once when the tab is hidden, before the page may be gone', async () => {
+test('What was typed is stored at once when the tab is hidden, before the page may be gone', async () => {
   const typed = await openDraft();
   typed.change({ comment: 'Half' });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -60,7 +60,7 @@ test('A page that is gone before its last words are stored leaves them to the ne
   expect(device.notes.read()).toEqual([]);
 });
 
-test('On a full disk it outlives at least a way back', async () => {
+test('On a full disk a draft outlives at least a way back', async () => {
   await useSmallDisk(200_000);
   await startClient();
   const comment = 'Valve replaced. '.repeat(50_000);
@@ -160,7 +160,7 @@ test('A record that is open twice has one draft in this window', async () => {
   expect(said).toEqual([]);
 });
 
-test('It follows what another window keeps or ends, but for what was typed here since', async () => {
+test('A draft follows what another window keeps or ends, but for what was typed here since', async () => {
   const typed = await openDraft();
   const keepAll = async () => {
     document.dispatchEvent(new Event('visibilitychange'));

@@ -265,7 +265,7 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   expect(await hasCalls()).toBe(false);
   expect(asked).toMatchObject(sent);
   expect(asked).toHaveLength(sent.length);
-  // Without that it answers with a page.
+  // The server answers with a page to a call without these.
   for (const one of asked) expect(one).toMatchObject({ qorBT: 'OB', json: 'T' });
   const refused = await getRefusedCalls();
   expect(refused.map(({ serverResponse = '' }) => messageOf(serverResponse))[0]).toBe(told);

@@ -39,7 +39,7 @@ test.each<[string, Partial<Broadcast>, Offer, string | undefined]>([
   expect(faultIn(form(entered, offer))?.text).toBe(fault);
 });
 
-test('It goes to whom the screen names, in the words that stand there', () => {
+test('A message goes to whom the screen names, in the words that stand there', () => {
   const entered = {
     addresses: ['ann@x.example', "o'neil@x.example"],
     subject: ' 5 < 6 & “7” ',

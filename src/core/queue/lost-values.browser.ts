@@ -85,7 +85,7 @@ test('a lost call is told in its place, what depends on it is kept, and the rest
   expect(heard[0]).toMatchObject({ type: 'deleted', about: INSPECTION, creates: 'VANTRO1' });
 });
 
-test('of one that an earlier release has queued the indexes say what depends on it', async () => {
+test('of a lost call that an earlier release has queued, the indexes say what depends on it', async () => {
   const reqId = await queue(created, onIt, other);
   await transact(['backups'], 'readwrite', (transaction) =>
     transaction.objectStore('backups').clear(),
@@ -112,7 +112,7 @@ test('without a network, too, the user hears of a lost call, and of a photo that
   expect(await getCalls()).toMatchObject([{ write: { parameters: { comment: 'other' } } }]);
 });
 
-test('a refused one that is lost is told again, and its record stays the user’s own', async () => {
+test('a refused call that is lost is told again, and its record stays the user’s own', async () => {
   const reqId = await queue(created);
   await lose('calls', reqId);
   await send();
@@ -122,7 +122,7 @@ test('a refused one that is lost is told again, and its record stays the user’
   expect(await isRefusedRecord(INSPECTION)).toBe(true);
 });
 
-test('one that was deleted meanwhile doesn’t come back, and its backup goes with the next log-in', async () => {
+test('a lost call that was deleted meanwhile doesn’t come back, and its backup goes with the next log-in', async () => {
   const reqId = await queue(other);
   await delTransact(reqId);
   await lose('calls', reqId);
@@ -147,7 +147,7 @@ test('a lost value counts as absent, and the server is asked for all records ane
   expect(await getChangeCodes(['list', 'record'])).toEqual([undefined, undefined]);
 });
 
-test('so does one whose damaged file reads as nothing', async () => {
+test('a value whose damaged file reads as nothing counts as absent, too', async () => {
   device.storage.onLost(['values'], replaceLost);
   await commit([['list', '["a"]', '1']]);
   await transact(['values'], 'readwrite', (transaction) =>

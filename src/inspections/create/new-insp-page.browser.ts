@@ -79,7 +79,7 @@ beforeEach(async () => {
 const options = (id: string) =>
   [...document.querySelectorAll(`#${id} option`)].map((option) => option.textContent!.trim());
 
-test('one for oneself opens at once, with keys that the server gets, too', async () => {
+test('an inspection for oneself opens at once, with keys that the server gets, too', async () => {
   expect(options('ddInspTemplate')).toEqual(['--Select template--', 'Walk', 'Suites', 'Move-out']);
   expect(options('ddInspAssignee')).toEqual(['Self', 'Ann']);
   enter('ddInspTemplate', '3');
@@ -111,7 +111,7 @@ test('one for oneself opens at once, with keys that the server gets, too', async
   ]);
 });
 
-test('one for somebody else is only queued', async () => {
+test('an inspection for somebody else is only queued', async () => {
   enter('ddInspTemplate', '1');
   enter('txtInspName', 'Walk');
   enter('ddInspAssignee', '1');

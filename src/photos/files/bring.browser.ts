@@ -89,7 +89,7 @@ test('nothing comes while changes of a former user wait; a log-out is none', asy
   expect(asked).toBe(2);
 });
 
-test('it ends when it may not go on', async () => {
+test('files are fetched until there is no more room for them', async () => {
   await startClient({ server: () => photo });
   let room = 2;
   await bring(['/1.jpg', '/2.jpg', '/3.jpg', '/4.jpg'], signal, async () => room-- > 0);

@@ -70,7 +70,7 @@ test('who is chosen stays so, whatever is searched for next, and gets the messag
   expect([find('msgText')!.value, chosen()]).toEqual(['', undefined]);
 });
 
-test('it can be sent only with a text, and to somebody; until then it says what it lacks', async () => {
+test('a message can be sent only with a text, and to somebody; until then the user is shown what it lacks', async () => {
   const { saved, said } = await open();
   const isReady = () => find('msgSend')!.ariaDisabled === 'false';
   await press('msgSend');

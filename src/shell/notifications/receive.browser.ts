@@ -75,13 +75,16 @@ test('a notification in front asks whoever is in, and nobody after they have lef
   expect(said).toEqual(['Come soon']);
 });
 
-test.each(['wo', 'woinsp', 'pm'])('otherwise one of the kind %s opens its record', async (kind) => {
-  await startClient();
-  await displayPush(kind, '1');
-  expect(currentPage()).toBe('pageTask');
-});
+test.each(['wo', 'woinsp', 'pm'])(
+  'a tapped notification of the kind %s opens its record',
+  async (kind) => {
+    await startClient();
+    await displayPush(kind, '1');
+    expect(currentPage()).toBe('pageTask');
+  },
+);
 
-test('one that is tapped while the user is asked whether to leave a form opens after their answer', async () => {
+test('a notification that is tapped while the user is asked whether to leave a form opens after their answer', async () => {
   await startClient();
   const answer = Promise.withResolvers<boolean>();
   const page = new AbortController();

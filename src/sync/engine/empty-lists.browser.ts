@@ -39,7 +39,7 @@ test('where the server never signs a list, an empty one is believed once it is s
   expect(await isTaken({ qrData: [] })).toBe(true);
 });
 
-test('where it does, an empty one needs its time stamp', async () => {
+test('where the server signs its lists, an empty one needs its time stamp', async () => {
   expect(await isTaken({ qrData: [] }, true)).toBe(false);
   waitHours(25);
   expect(await isTaken({ qrData: [] }, true)).toBe(false);

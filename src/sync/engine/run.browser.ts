@@ -106,7 +106,7 @@ test('an element that the server can’t give is passed over, and kept for the s
   expect(await ownFailures()).toMatchObject([{ message: 'Cannot access Record 12' }]);
 });
 
-test('so is one that a fault of our own keeps away', async () => {
+test('an element that a fault of our own keeps away is passed over, and the fault is logged', async () => {
   await startClient({ server: () => LIST });
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const keep = (id: string) => {

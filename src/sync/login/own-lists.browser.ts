@@ -31,7 +31,7 @@ function comeBack(minutes: number): void {
 
 const ONCE = ['tasks', 'orders'];
 
-test('They are renewed at the start, and once in an interval when the user comes back', async () => {
+test('The user’s own lists are renewed at the start, and once in an interval when they come back', async () => {
   await start();
   expect(renewed).toEqual(ONCE);
   comeBack(14);
@@ -40,7 +40,7 @@ test('They are renewed at the start, and once in an interval when the user comes
   await vi.waitFor(() => expect(renewed).toEqual([...ONCE, ...ONCE]));
 });
 
-test('Without a network none is tried after the first, and all come with it', async () => {
+test('Without a network no list is tried after the first, and all come with it', async () => {
   onTestFinished(() => setOnline(true));
   await start();
   renewed.length = 0;
@@ -60,7 +60,7 @@ test('Nothing more is renewed for who leaves meanwhile', async () => {
   expect(renewed).toEqual(['tasks']);
 });
 
-test('One that the server never answers keeps no other back', async () => {
+test('A list that the server never answers keeps no other back', async () => {
   await start();
   renewed.length = 0;
   vi.useFakeTimers({ toFake: ['setTimeout'] });

@@ -508,7 +508,7 @@ test('Hours that were being typed when the client was killed are where it opens 
   expect(hours()[3]).toBe('5:00');
 });
 
-test('It opens on the first day of the week, and marks today, also once that is another day', async () => {
+test('The time card opens on the first day of the week, and marks today, also once that is another day', async () => {
   const marked = (sign: string) => find('weekTableTCrd')!.querySelector(`[${sign}]`)!.textContent;
   await open();
   await shows('dateName', 'Mon Mar 11');

@@ -264,7 +264,7 @@ test('A work order that has left the device stays readable, and so does what is 
   expect(await getCalls()).toHaveLength(1);
 });
 
-test('One that the office has removed offers nothing more, and says what came to nothing', async () => {
+test('A work order that the office has removed offers nothing more, and says what came to nothing', async () => {
   const order = (await workOrders.read('17'))!;
   // The photo's file is missing, so the change is refused without asking the server.
   const photo = { address: 'lost.jpg', comment: 'Wet', isPublic: false };

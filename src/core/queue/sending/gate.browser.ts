@@ -54,7 +54,7 @@ test.each<[string, () => unknown, string]>([
   expect(await getCalls()).toHaveLength(1);
 });
 
-test('it goes out again when the network is back, if it was on its way before the loss', async () => {
+test('a write that was on its way when the network was lost goes out again once it is back', async () => {
   await comment('1');
   const drained = hasCalls();
   await reached;

@@ -41,7 +41,7 @@ test('a window that is silent while it sends holds up the others for minutes onl
   expect(await sent).toBe('sent');
 });
 
-test('one that the browser freezes while it sends holds up nobody', async () => {
+test('a window that the browser freezes while it sends holds up nobody', async () => {
   release();
   await other;
   const begun = Promise.withResolvers<void>();

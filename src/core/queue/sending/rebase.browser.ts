@@ -74,19 +74,19 @@ test('what was made on top of a refused change tells that, too', async () => {
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
-test('what others have told already goes out no more', async () => {
+test('what others have changed in the same way is not sent any more', async () => {
   expect(await sentAfter({ machine: TOLD }, { merge: () => undefined })).toBeUndefined();
   expect(await hasCallsInstant()).toBe(false);
 });
 
-test('it goes out under no other name when somebody else comes in meanwhile, nor what follows from it', async () => {
+test('a change goes out under no other name when somebody else comes in meanwhile, nor what follows from it', async () => {
   const comeIn = () => setPMO({ userId: 8, endpoint: 'server.example', QTOK: 'theirs' });
   const onServerRecord = vi.fn(async () => {});
   expect(await sentAfter(comeIn, { onServerRecord })).toBeUndefined();
   expect(onServerRecord).not.toHaveBeenCalled();
 });
 
-test('whoever comes in meanwhile has told nothing of it, and tells none of it again', async () => {
+test('a change that is accepted after somebody else has come in is not remembered for them', async () => {
   await startClient({
     server({ subTT, fsbmt }) {
       if (subTT === 'Machine') return { machine: KNOWN };
@@ -112,7 +112,7 @@ test.each<[string, unknown]>([
   ['doesn’t answer', undefined],
   ['has no such record', {}],
 ])(
-  'it waits while a server %s that is asked what there is, but not for ever',
+  'a change waits while a server %s that is asked for the present values, but not for ever',
   async (_, answer) => {
     let now = Date.now();
     vi.spyOn(Date, 'now').mockImplementation(() => now);
