@@ -3,7 +3,7 @@ import type { QueuedCall } from './table.ts';
 import { createdPlaceholder, neededPlaceholders } from './write.ts';
 
 export interface Dependent extends QueuedCall {
-  /** Newer changes have overwritten all of it: what still counts doesn't go with it any more. */
+  /** Newer changes have overwritten all of it. Only others that are overwritten, too, still depend on it. */
   readonly isSuperseded?: boolean;
 }
 

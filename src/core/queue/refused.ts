@@ -251,7 +251,7 @@ const withoutOlder = (base: Parameters, write: QueuedWrite, { write: older }: Nu
 /**
  * For calls that their author deletes: later changes were made on top of them, and get the `base` from before.
  * Otherwise a decision would conflict with the deleted one, and what was entered anew would count as unchanged.
- * What a later change only carries along is deleted there, too.
+ * What a later change only carries along is deleted there, too: it equals its `base`, so the server's value stays.
  */
 export async function rebaseLater(owner: string, deleted: readonly Dependent[]): Promise<void> {
   const rebased = new Map<number, QueuedWrite>();
@@ -259,8 +259,9 @@ export async function rebaseLater(owner: string, deleted: readonly Dependent[]):
     if (!write?.base || deleted.some((one) => one.number === number)) continue;
     const older = deleted.filter((one) => one.number < number && !one.isSuperseded);
     const before = older.reduceRight((base, one) => withoutOlder(base, write, one), write.base);
-    const isEnteredAnew = closesRecord(write) || isUntouched(write);
-    const base = isEnteredAnew
+    // Whoever closes the record, or saves the same once more, means all that they saw.
+    const isAllMeant = closesRecord(write) || isUntouched(write);
+    const base = isAllMeant
       ? before
       : withValues(write.base, before, Object.keys(write.decided ?? {}));
     if (difference(base, write.base).length > 0) rebased.set(number, { ...write, base });

@@ -73,7 +73,7 @@ export async function deliver(
     });
   }
   const answer = await attempt(context, call);
-  // Not if it is accepted without a rebase later: the server may still lack the record.
+  // Only here: a later try may skip the rebase, and be accepted although the server lacks the record.
   if (answer.verdict === 'accepted') endRejection(call.outline);
   return settle(context, call, answer);
 }

@@ -41,11 +41,13 @@ function firstTry(recordKey: string | undefined, kind: Failure): Tries {
     : { count: 1, since: Date.now() };
 }
 
-/**
- * The server has rejected the call or doesn't have its record, has failed at the call, or at reading the record
- * for its rebase.
- */
-type Failure = 'noes' | 'troubles' | 'reads';
+type Failure =
+  /** The server has rejected the call, or doesn't have its record. */
+  | 'noes'
+  /** It has failed at the call. */
+  | 'troubles'
+  /** It has failed at reading the record for the rebase. */
+  | 'reads';
 
 interface Counted extends Tries {
   readonly isFirst: boolean;

@@ -49,6 +49,7 @@ export function restore(
   own: Parameters,
   merge: Merge = mergeChanges,
 ): Parameters | undefined {
+  // With the roles exchanged: what the server has by now counts where it differs from `base`.
   const restored = merge(own, base, server) ?? server;
   return difference(restored, server).length > 0 ? restored : undefined;
 }

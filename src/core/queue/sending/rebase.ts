@@ -116,6 +116,7 @@ export async function prepareRebase(
       }
       const server = parametersFrom(fields, id, parameters);
       if (!server) return { write };
+      // The server may have what the author saw, or what was there before their refused changes.
       const conflict = rebaser.conflict?.(fields, id, made) && rebaser.conflict(fields, id, write);
       if (conflict?.isSettled) return { write: undefined };
       if (conflict && onConflict === 'drop') return { conflict: 'drop' };

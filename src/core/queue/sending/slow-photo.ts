@@ -59,7 +59,7 @@ interface Watch {
 
 /** Watches the upload of a photo or a signature. */
 export function watchPicture(view: QueueView, { number, write, isLate }: QueuedCall): Watch {
-  const hopeless = new AbortController();
+  const upload = new AbortController();
   const done = new AbortController();
   // A late one gives way sooner.
   const patience = isLate ? CONST.FIVE_SECONDS : LONG;
@@ -89,7 +89,7 @@ export function watchPicture(view: QueueView, { number, write, isLate }: QueuedC
     const isWorthIt = !photoOf(next?.write) || stalledFor >= PATIENCE_OF_PHOTOS;
     if (!stalledFor || !next || next.isLate || !isWorthIt) return;
     emitQueueEvent({ type: 'slow', number });
-    hopeless.abort(new RequestFailure('timeout'));
+    upload.abort(new RequestFailure('timeout'));
   };
   if (isLate) emitQueueEvent({ type: 'slow', number, wasSlow: true });
   const markSlow = async () => {
@@ -106,22 +106,22 @@ export function watchPicture(view: QueueView, { number, write, isLate }: QueuedC
     await notQuick;
     const times = timesGivenWay.get(number) ?? 0;
     const next = await findNext();
-    const isOver = hopeless.signal.aborted || times >= MOST_TIMES;
+    const isOver = upload.signal.aborted || times >= MOST_TIMES;
     if (isOver || !next || sendsPicture(next.write)) return;
     timesGivenWay.set(number, times + 1);
     // Photos are sent last for now, but a signature would be sent again at once.
     if (!photoOf(write)) await putLast(number);
-    hopeless.abort(new GaveWay());
+    upload.abort(new GaveWay());
   };
   onQueue((event) => {
     if (event.type === 'kept' && stalledFor) void abortForOthers();
     if (event.type === 'awaited') void giveWay();
     const isDeleted = event.type === 'deleted' && event.number === number;
-    if (isDeleted) hopeless.abort(new RequestFailure('timeout'));
+    if (isDeleted) upload.abort(new RequestFailure('timeout'));
   }, done.signal);
   onProgress();
   return {
-    signal: hopeless.signal,
+    signal: upload.signal,
     props: { idleTimeout: PATIENCE, onProgress },
     end() {
       for (const one of [...timers, late, quick]) clearTimeout(one);
