@@ -203,7 +203,6 @@ function callOf<T extends Editable>(
     adds,
     deletes,
     enclosed,
-    serverWins,
     onConflict,
   } = write;
   const isNew = creation !== undefined;
@@ -220,16 +219,10 @@ function callOf<T extends Editable>(
     tz: at.getTime(),
   };
   const given = { ...parameters, ...common };
-  const fullParameters = isNew ? undefined : kind.fullParameters?.[parameters.fsbmt];
-  const after = write.change?.(record, at) ?? record;
-  const [full, decided] = split(fullParameters?.(after, given), kind.compareOnly);
-  // What the write gives wins over what the record has.
-  const sent = { ...parameters, ...full, ...given };
-  // A value that equals its base counts as unchanged: the server's wins.
-  const base = serverWins ?? fullParameters?.(record, sent);
-  if (base) requireRebaser(kind.key(id));
-  const mayRepeat = base && write.change && !serverWins && !kind.mustNotRepeat?.(sent);
-  const target = mayRepeat && fullParameters?.(after, sent);
+  // Nobody else can have changed a new record.
+  const { sent, ...compared } = isNew
+    ? { sent: given }
+    : withFullParameters(kind, record, write, given, at);
   return toReq(
     sent,
     {
@@ -243,9 +236,7 @@ function callOf<T extends Editable>(
       ...(adds && { adds }),
       ...(deletes && { deletes }),
       ...(enclosed && { enclosed }),
-      ...(base && { base }),
-      ...(target && { target }),
-      ...(base && Object.keys(decided).length > 0 && { decided }),
+      ...compared,
       ...(onConflict && {
         onConflict: onConflict === 'drop' ? onConflict : { ...onConflict, ...common },
       }),
@@ -253,6 +244,35 @@ function callOf<T extends Editable>(
     },
     kind.useDoubleNames,
   );
+}
+
+/**
+ * Adds what the record has to the `given` parameters of a change that sends that, too. Such a change is rebased:
+ * `base` has the values from before it, `target` and `decided` those from after it.
+ */
+function withFullParameters<T extends Editable>(
+  kind: EditableKind<T>,
+  record: T,
+  { parameters, change, serverWins }: Write<T>,
+  given: Parameters,
+  at: Date,
+) {
+  const fullParameters = kind.fullParameters?.[parameters.fsbmt];
+  const after = change?.(record, at) ?? record;
+  const [full, decided] = split(fullParameters?.(after, given), kind.compareOnly);
+  const sent = { ...parameters, ...full, ...given };
+  // A value that equals its base counts as unchanged: the server's wins.
+  const base = serverWins ?? fullParameters?.(record, sent);
+  if (!base) return { sent };
+  requireRebaser(kind.key(record.serviceRequestId));
+  const mayRepeat = change && !serverWins && !kind.mustNotRepeat?.(sent);
+  const target = mayRepeat && fullParameters?.(after, sent);
+  return {
+    sent,
+    base,
+    ...(target && { target }),
+    ...(Object.keys(decided).length > 0 && { decided }),
+  };
 }
 
 /** The parameters without those under these names, and these alone. */
