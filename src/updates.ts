@@ -4,6 +4,7 @@
  * delays the takeover by minutes. So before it loads again, the page makes sure that the user is still idle.
  */
 import { logError } from './core/errors.ts';
+import { idleLock } from './idle-lock.ts';
 import { hasUnsavedInput } from './kit/drafts.ts';
 import { currentPage, pagesBelow } from './kit/pages.ts';
 import { isDialogOpen, isIdle } from './kit/idle.ts';
@@ -59,8 +60,8 @@ export async function keepCurrent(script: string): Promise<void> {
 
   document.addEventListener('freeze', () => {
     if (isUnderWay()) return;
-    // A frozen page can't answer the worker. It leaves a lock, held until the page wakes up and gets it.
-    void navigator.locks.request(`idle at ${worker.scope}`, { mode: 'shared' }, () => {});
+    // The lock is held until the page wakes up and gets it.
+    void navigator.locks.request(idleLock(worker.scope), { mode: 'shared' }, () => {});
   });
   document.addEventListener('visibilitychange', () => {
     // Without a network it fails, and the next time tries again.

@@ -1,11 +1,12 @@
 /** The client's open pages, and what the worker asks or tells them. Other pages of the host are ignored. */
+import { idleLock } from '../idle-lock.ts';
+
 declare const self: ServiceWorkerGlobalScope;
 
 const PAGE = new URL('./', self.registration.scope).href;
 /** Pages of earlier versions take every message for a notification. With these fields they ignore it. */
 const NO_NOTIFICATION = { wasTapped: true, isClickable: false };
-/** Held by each page that was idle when the browser froze it. `updates.ts` knows the name, too. */
-const FROZEN_IDLE = `idle at ${self.registration.scope}`;
+const IDLE_LOCK = idleLock(self.registration.scope);
 /** How long a page has to answer, in milliseconds. */
 const PATIENCE = 1000;
 
@@ -30,7 +31,7 @@ export async function report(trouble: string): Promise<void> {
 export async function areIdle(pages: readonly WindowClient[]): Promise<boolean> {
   const answers = await Promise.all(pages.map(isIdle));
   const { held = [] } = await navigator.locks.query();
-  const frozen = held.filter(({ name }) => name === FROZEN_IDLE);
+  const frozen = held.filter(({ name }) => name === IDLE_LOCK);
   return answers.filter((answer) => !answer).length <= frozen.length;
 }
 
