@@ -1,9 +1,18 @@
-import { html } from 'lit-html';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { row } from '../../kit/views/rows.ts';
 import { startClient } from '../../testing/client.ts';
 import { showList, type Renew } from './list.ts';
+
+/** A list of words. */
+const LIST = {
+  id: 'list',
+  noun: 'rows',
+  renew: async () => {},
+  arrange: (rows: readonly string[]) => rows,
+  idOf: (row: string) => row,
+  row: (title: string) => row({ title }),
+};
 
 test('of two choices in a row the last one holds, however long the first takes', async () => {
   await startClient();
@@ -13,14 +22,9 @@ test('of two choices in a row the last one holds, however long the first takes',
   const holder = document.createElement('div');
   const signal = new AbortController().signal;
   const list = {
-    id: 'list',
-    noun: 'rows',
+    ...LIST,
     rows: { keys: [], read: () => answers.shift()! },
-    renew: async () => {},
     controls: (_: () => void, renew: () => Promise<void>) => void (choose = renew),
-    arrange: (rows: readonly string[]) => rows,
-    idOf: (row: string) => row,
-    row: (row: string) => html`<li>${row}</li>`,
   };
   await showList(list, holder, () => {}, signal);
   const first = choose();
@@ -36,14 +40,9 @@ test('a choice that takes a while leaves no rows of the last one, but for one th
   const answers = [['all'], ['chosen']];
   const holder = document.createElement('div');
   const list = {
-    id: 'list',
-    noun: 'rows',
+    ...LIST,
     rows: { keys: [], read: async () => answers.shift()! },
-    renew: async () => {},
     controls: (_: () => void, renew: Renew) => void (choose = renew),
-    arrange: (rows: readonly string[]) => rows,
-    idOf: (row: string) => row,
-    row: (row: string) => html`<li>${row}</li>`,
   };
   await showList(list, holder, () => {}, new AbortController().signal);
   const shown = () => holder.textContent.trim();
@@ -67,13 +66,8 @@ test('a list that was just fetched for the first time counts as loading until it
   read.mockResolvedValueOnce(undefined);
   const holder = document.createElement('div');
   const list = {
-    id: 'list',
-    noun: 'rows',
+    ...LIST,
     rows: { keys: [], read },
-    renew: async () => {},
-    arrange: (all: readonly string[]) => all,
-    idOf: (row: string) => row,
-    row: (row: string) => html`<li>${row}</li>`,
   };
   const showing = showList(list, holder, () => {}, new AbortController().signal);
   await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
@@ -89,10 +83,8 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
   let redraw = () => {};
   const holder = document.body.appendChild(document.createElement('div'));
   const list = {
-    id: 'list',
-    noun: 'rows',
+    ...LIST,
     rows: { keys: [], read: async () => order },
-    renew: async () => {},
     controls: (now: () => void) => void (redraw = now),
     arrange: () => order,
     canGrow: () => true,
@@ -102,7 +94,6 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
       order.length > 0
         ? undefined
         : { label: 'See Others', run: () => (order = ['Lobby', 'Lock']) },
-    idOf: (row: string) => row,
     row: (title: string) => row({ title, open: () => {} }),
   };
   const arrange = (...rows: string[]) => {
@@ -133,15 +124,10 @@ test('who comes back finds as many rows as they had', async () => {
   await startClient();
   const holder = document.createElement('div');
   const list = {
-    id: 'list',
-    noun: 'rows',
+    ...LIST,
     rows: { keys: [], read: async () => ['Lamp', 'Leak', 'Lift', 'Lock', 'Lost'] },
-    renew: async () => {},
-    arrange: (rows: readonly string[]) => rows,
     canGrow: () => true,
     step: 2,
-    idOf: (row: string) => row,
-    row: (title: string) => row({ title }),
   };
   const visit = new AbortController();
   await showList(list, holder, () => {}, visit.signal);
