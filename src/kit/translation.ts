@@ -1,9 +1,8 @@
 /**
- * Keeps the client right while the browser translates it. Then `<font>` elements stand in the place of texts.
- * lit-html doesn't know, and
+ * Lets browsers translate the client. They put `<font>` elements in the place of texts, and lit-html doesn't know:
  *
- * - changes a text by setting the `data` of the node in its place: a `<font>` gives way to the new text;
- * - removes what a `${…}` has drawn up to the text that follows in the template: an empty text, which no
+ * - It changes a text by setting the `data` of the node in its place. So a `<font>` gives way to the new text.
+ * - It removes what a `${…}` has drawn up to the text that follows in the template. So an empty text, which no
  *   browser translates, is put before that one, and stays.
  *
  * Must be imported before lit-html, which passes its `Template` to the functions named at the end.

@@ -27,9 +27,8 @@ export const confirmWithoutRefused = <T extends Editable>(
 ): Promise<boolean> => confirmCallsWithoutRefused(callsOf(kind, record, writes), isReplaced);
 
 /**
- * Whether the hours on the page of the summary stand for this refused labor. Where they are required, they are
- * asked for only if none are booked. Those that went along with an earlier closing are entered anew with this
- * one.
+ * Whether this refused labor was entered anew on the page of the summary: as labor, which it asks for only if the
+ * record has none, or as hours that go along with this closing as they did with an earlier one.
  */
 export const isLaborReplaced = (
   { labor, hours }: Pick<WorkSummary, 'labor' | 'hours'>,

@@ -68,7 +68,7 @@ export interface SummaryPage<T extends Billed> {
   readonly labor: {
     /** The fault among `faultsIn` that says that labor is missing. */
     readonly fault: string;
-    /** The draft of the hours, which is that of the record's screen: what is corrected here is so there, too. */
+    /** The draft of the hours, which is that of the record's screen: what is corrected here is corrected there. */
     readonly draftKey: string;
     readonly label: (record: T) => string;
     /** Whether the record needs labor and has none; one that is completed needs it for its closing later. */

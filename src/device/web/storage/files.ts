@@ -13,8 +13,8 @@ const TABLES = [FILES_TABLE, SIZES_TABLE];
 const PART = 250;
 
 /**
- * Chromium stores Blobs in files of their own. So the many copies are Blobs there: they would make the database
- * large, which it rewrites now and then.
+ * Chromium rewrites its database now and then, but stores Blobs in files beside it. So the many copies are Blobs
+ * there, and the database stays small.
  */
 const KEEPS_BLOBS_APART = navigator.userAgent.includes('Chrom');
 
