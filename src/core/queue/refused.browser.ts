@@ -115,7 +115,7 @@ test.each<[string, unknown, boolean, unknown?]>([
   expect(received.slice(-2)).toEqual(['1', '2']);
 });
 
-test('what a server in order refuses for half a minute is set aside, and the rest goes on', async () => {
+test('what a working server rejects for half a minute is refused, and the rest goes on', async () => {
   toWrite = (comment) => (comment === 'bad' ? NO : YES);
   await makeCall([write({ comment: 'bad' }, { recordKey: 'wo_1' }), write({ comment: 'good' })]);
   await tryFor(0);
@@ -208,7 +208,7 @@ test('a phone whose clock is set back gives a refused call no more than its half
 });
 
 test.each([500, 404, 403, undefined, PAGE])(
-  'a call that is always answered with %j is set aside once another is taken, and the rest goes on',
+  'a call that is always answered with %j is refused once another is accepted, and the rest goes on',
   async (trouble) => {
     toWrite = (comment) => (comment === 'bad' ? trouble : YES);
     await makeCall([
@@ -239,7 +239,7 @@ test('several calls that always fail don’t pass for a server that takes none',
   expect(await getRefusedCalls()).toHaveLength(1);
 });
 
-test('while the server takes no changes at all, none is set aside and all keep their order', async () => {
+test('while the server takes no changes at all, none is refused and all keep their order', async () => {
   toWrite = () => 500;
   const comments = ['1', '2', '3'];
   await makeCall(comments.map((comment) => write({ comment })));
@@ -304,7 +304,7 @@ test.each(['before', 'after'])(
 );
 
 test.each([500, 404, NO])(
-  'a photo that is always answered with %j holds up nothing, and is set aside alone',
+  'a photo that is always answered with %j holds up nothing, and is refused alone',
   async (trouble) => {
     const photo = await device.files.write(new File(['.'], 'photo'));
     toWrite = (comment) => (comment === 'photo' ? trouble : YES);
@@ -347,7 +347,7 @@ describe('what the phone fails to prepare', () => {
     expect(received).toEqual(['1', '2']);
   });
 
-  test('is set aside alone', async () => {
+  test('is refused alone', async () => {
     const photo = await device.files.write(new File(['.'], 'photo'));
     const { files } = webServices({ database: 'odd', tables: TABLES });
     provide({ files: { ...files, read: () => Promise.reject(new Error('odd')) } });
@@ -369,7 +369,7 @@ describe('what the phone fails to prepare', () => {
   });
 });
 
-test('what hangs on a refused record is set aside, sent again and deleted with it', async () => {
+test('what depends on a refused record is refused, sent again and deleted with it', async () => {
   toWrite = (comment) => (comment === 'new order' ? NO : YES);
   const photo = await device.files.write(new File(['.'], 'photo'));
   await makeCall([
@@ -438,23 +438,28 @@ test('a refused part of a record takes along what was done with that part, and n
 });
 
 test.each<[string, TouchedParts, TouchedParts, string]>([
-  ['tells the same', 'steps', 'steps', 'outdated'],
-  ['tells some of it', ['answer 1', 'answer 2'], ['answer 2', 'answer 3'], 'partly outdated'],
-  ['tells another part', 'answer 1', 'answer 2', ''],
+  ['touches the same', 'steps', 'steps', 'outdated'],
+  [
+    'touches some of the same',
+    ['answer 1', 'answer 2'],
+    ['answer 2', 'answer 3'],
+    'partly outdated',
+  ],
+  ['touches another part', 'answer 1', 'answer 2', ''],
   ['only adds', addition('comment'), addition('comment'), ''],
   [
-    'tells the same, but nothing of what was added',
+    'touches the same, and has also added something',
     ['details', addition('narrative')],
     'details',
     'partly outdated',
   ],
-  ['is an end, too', [CLOSE, 'answer 1'], CLOSE, 'outdated'],
-  ['is a decision from before an end', ['hold', 'critical'], CLOSE, 'outdated'],
-  ['is work from before an end', 'steps', CLOSE, ''],
-  ['is a comment from before an end', addition('comment'), CLOSE, ''],
-  ['is an end from before a decision', CLOSE, 'hold', ''],
+  ['is a closing, too', [CLOSE, 'answer 1'], CLOSE, 'outdated'],
+  ['is a decision from before a closing', ['hold', 'critical'], CLOSE, 'outdated'],
+  ['is work from before a closing', 'steps', CLOSE, ''],
+  ['is a comment from before a closing', addition('comment'), CLOSE, ''],
+  ['is a closing from before a decision', CLOSE, 'hold', ''],
 ])(
-  'a refused change says what a newer one has told since: one that %s',
+  'a refused change says how far a newer one has outdated it: one that %s',
   async (_, old, fresh, is) => {
     toWrite = (comment) => (comment === 'old' ? NO : YES);
     await makeCall([
@@ -477,7 +482,7 @@ test.each<[string, TouchedParts, TouchedParts, string]>([
 const end = (comment: string) =>
   write({ comment }, { recordKey: 'wo_1', touches: CLOSE, dependsOn: ['answer', 'photo'] });
 
-test('an end is set aside with what it was checked for, and is sent again with it', async () => {
+test('a closing is refused with what it depends on, and is sent again with it', async () => {
   toWrite = (comment) => (comment === 'bad answer' ? NO : YES);
   const answer = write({ comment: 'bad answer' }, { recordKey: 'wo_1', touches: 'answer 1' });
   await makeCall([
@@ -506,7 +511,7 @@ test('an end is set aside with what it was checked for, and is sent again with i
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: false }, { isSuperseded: true }]);
 });
 
-test('an end that waits for several is sent again with the last, unless that was told anew', async () => {
+test('a closing that depends on several refused changes is sent again with the last that was not made anew', async () => {
   toWrite = (comment) => (comment.startsWith('bad') ? NO : YES);
   const answer = (comment: string, touches: TouchedParts) =>
     write({ comment }, { recordKey: 'wo_1', touches });
@@ -529,7 +534,7 @@ test('an end that waits for several is sent again with the last, unless that was
   expect(await getRefusedCalls()).toMatchObject([{ reqId: third!.reqId, isSuperseded: true }]);
 });
 
-test('an end waits for no save that was made anew since, should the server refuse the old one', async () => {
+test('a closing is not refused with a change that was made anew before it', async () => {
   toWrite = (comment) => (comment === 'wrong' ? NO : YES);
   const answer = (comment: string) =>
     write({ comment }, { recordKey: 'wo_1', touches: 'answer 1' });
@@ -539,7 +544,7 @@ test('an end waits for no save that was made anew since, should the server refus
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
-test('what an end has outdated stays together, and what still counts stands for itself', async () => {
+test('what a closing has outdated stays together, and what still counts stands for itself', async () => {
   toWrite = (comment) => (comment === 'taken' ? NO : YES);
   const after = { recordKey: 'wo_1', dependsOn: ['assignment'] };
   await makeCall([
@@ -556,7 +561,7 @@ test('what an end has outdated stays together, and what still counts stands for 
   expect(hours).not.toHaveProperty('dependsOnReqId');
 });
 
-test('with any of those that an end waits for it is deleted, which the user is told before', async () => {
+test('a closing is deleted with any change that it depends on, and counted among what goes with that', async () => {
   setMode('emulatedOffline', true);
   onTestFinished(() => setMode('emulatedOffline', false));
   const photo = write({}, { recordKey: 'wo_1', touches: addition('photo') });
@@ -567,7 +572,7 @@ test('with any of those that an end waits for it is deleted, which the user is t
   expect(await getCalls()).toMatchObject([{ reqId: calls[1]!.reqId }]);
 });
 
-test('an end goes past no photo that it was checked for, and holds up nothing else', async () => {
+test('a closing overtakes no photo that it depends on, and holds up nothing else', async () => {
   const photo = await device.files.write(new File(['.'], 'photo'));
   const upload = { recordKey: 'wo_1', touches: addition('photo'), enclosed: { photo } };
   toWrite = (comment) => (comment === 'photo' ? undefined : YES);
@@ -583,9 +588,9 @@ test('an end goes past no photo that it was checked for, and holds up nothing el
 });
 
 test.each([
-  ['that enters with what it was checked for', 'wo_1'],
+  ['that is saved together with an answer', 'wo_1'],
   ['of a record that got its number since', 'wo_VANTRO1'],
-])('an end %s waits for it, too', async (_, recordKey) => {
+])('a closing %s is refused with the answer', async (_, recordKey) => {
   toWrite = (comment) => (comment === 'answer' ? NO : YES);
   const numbered = { ...end('end'), previousRecordKey: 'wo_VANTRO1' };
   await makeCall([write({ comment: 'answer' }, { recordKey, touches: 'answer 1' }), numbered]);
@@ -600,8 +605,8 @@ test.each<[string, TouchedParts, TouchedParts, boolean]>([
   ['answers of which one is given anew', ['answer 1', 'answer 2'], 'answer 1', true],
   ['a photo, whatever others there are', addition('photo'), addition('photo'), true],
   ['a comment', addition('comment'), [], false],
-  ['an end that carried an answer', [CLOSE, 'answer 1'], [], false],
-])('who ends a record misses what was refused: %s', async (_, old, fresh, isMissed) => {
+  ['a closing that carried an answer', [CLOSE, 'answer 1'], [], false],
+])('who closes a record misses what was refused: %s', async (_, old, fresh, isMissed) => {
   toWrite = () => NO;
   await makeCall(write({ comment: 'old' }, { recordKey: 'wo_1', touches: old }));
   await tryFor(30);
@@ -661,7 +666,7 @@ test.each<[string, Parameters, TouchedParts]>([
   ['answers', { fsbmt: 'submitAnswers', q_1: 'yes' }, 'answer q_1'],
   ['steps', { fsbmt: 'submitSaveSteps' }, 'steps'],
   ['labor', { fsbmt: 'submitAddLabor' }, addition('labor')],
-])('an end waits for %s that an older version has kept, too', async (_, parameters, part) => {
+])('a closing waits for %s that an older version has queued, too', async (_, parameters, part) => {
   toWrite = (comment) => (comment === 'old' ? NO : YES);
   const last = write(
     { comment: 'end' },

@@ -118,16 +118,13 @@ test('a picture for a gallery holds up no message', async () => {
 test.each<[string, Kind, string[]]>([
   ['another change', 'comment', ['else', 'off', 'back']],
   ['the next message, and doesn’t follow it then', 'message', ['else', 'back']],
-])(
-  'a message that always fails is set aside once the server takes %s',
-  async (_, kind, expected) => {
-    answers = { off: 500 };
-    await keep(['off', 'message'], ['else', kind], ['back', 'message']);
-    await sendForAMinute();
-    const [first, ...later] = received.filter((comment, place) => comment !== received[place - 1]);
-    expect([first, ...later]).toEqual(['off', ...expected]);
-    expect(await getRefusedCalls()).toMatchObject([
-      { write: { recordKey: 'off' }, isOvertaken: true },
-    ]);
-  },
-);
+])('a message that always fails is refused once the server takes %s', async (_, kind, expected) => {
+  answers = { off: 500 };
+  await keep(['off', 'message'], ['else', kind], ['back', 'message']);
+  await sendForAMinute();
+  const [first, ...later] = received.filter((comment, place) => comment !== received[place - 1]);
+  expect([first, ...later]).toEqual(['off', ...expected]);
+  expect(await getRefusedCalls()).toMatchObject([
+    { write: { recordKey: 'off' }, isOvertaken: true },
+  ]);
+});

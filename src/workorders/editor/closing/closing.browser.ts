@@ -171,7 +171,7 @@ test.each([
   expect((await field('txtHours')).value).toBe(shown);
 });
 
-test('Who ends it before the time of its clock is committed is asked, and no clock is left behind', async () => {
+test('Who closes a work order before the time of its clock is committed is asked, and no clock is left behind', async () => {
   await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await removeQuestions();
   await type(SUMMARY, 'All dry again');
@@ -229,7 +229,7 @@ test('Hours that another window has saved are booked once more only if the user 
   expect(said).toHaveLength(1);
 });
 
-test('What somebody else has ended meanwhile is not ended again', async () => {
+test('What somebody else has closed meanwhile is not closed again', async () => {
   await type(SUMMARY, 'All dry again');
   await commit([
     [workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, status: 'Cancelled' }] })],
@@ -251,7 +251,7 @@ test('A hold that another window has saved is saved once more only if the user w
   expect(await sent()).toEqual([]);
 });
 
-test('What somebody else has ended meanwhile is not opened again by a hold', async () => {
+test('What somebody else has closed meanwhile is not opened again by a hold', async () => {
   await goBackOne();
   await press('btnStatusPlaceHold1');
   await type('txtStatusComment', 'Part ordered');
