@@ -58,9 +58,10 @@ export function mergeImpairment(
   const before = base['duration'] ?? server['duration'];
   const others = Math.max(0, integer(server['duration']) - integer(before));
   const added = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
-  // If the user's extension before this one was refused, `base` has the duration from before both: it adds the time
-  // of both.
-  const wanted = 'duration' in own ? integer(own['duration']) - integer(before) : added;
+  // If the user's extension before this one was refused, `base` has the duration from before both, and `own` the one
+  // from between them: the time of both is added.
+  const refused = integer(own['duration'] ?? before) - integer(before);
+  const wanted = refused + added;
   if (wanted <= others) return undefined;
   return { ...own, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };
 }

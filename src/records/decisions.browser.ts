@@ -409,6 +409,14 @@ test.each<[string, () => Promise<void>, object]>([
     },
     { flag: '2', prm_alert: '' },
   ],
+  [
+    'an impairment is extended by an hour, and by half an hour',
+    async () => {
+      await impairment(extend(60, Date.now()));
+      await save(impairments, await stored(impairments), extend(30, Date.now()));
+    },
+    { impDurationHours: '0', impDurationMins: '30' },
+  ],
 ])(
   'if %s, and the first is deleted before it is sent, the second stays',
   async (_, decide, told) => {
@@ -419,7 +427,8 @@ test.each<[string, () => Promise<void>, object]>([
       server(now) {
         if (!hasNetwork) return undefined;
         if (now['fsbmt']) asked.push(now);
-        return { data: [{ ...mine, flagSelected: 0 }] };
+        const data = [{ ...mine, flagSelected: 0 }];
+        return { data, impairmentData: data };
       },
     });
     await commit([

@@ -84,7 +84,7 @@ export async function prepareRebase(
   made = write,
   ignoresConflicts = false,
 ): Promise<RebaseRequest | undefined> {
-  const { base, target, recordKey = '', parameters, decided, onConflict } = write;
+  const { base, target, recordKey = '', parameters, onConflict } = write;
   const [kind = '', user = '', id = ''] = recordKey.split('_');
   const load = base && kinds.get(kind);
   if (!load) return undefined;
@@ -126,7 +126,7 @@ export async function prepareRebase(
         return { write: { ...write, parameters: instead } };
       }
       if (conflict && !ignoresConflicts) return { conflict };
-      const merged = merge(server, base, { ...parameters, ...decided });
+      const merged = merge(server, base, { ...comparedIn(made, rebaser), ...parameters });
       if (!merged) return { write: undefined };
       const mergedTarget = target && merge(server, base, target);
       return {
@@ -165,6 +165,10 @@ export async function prepareRepair({ target, ...write }: QueuedWrite) {
     },
   };
 }
+
+/** What its author saw of the values that are only compared. */
+const comparedIn = ({ base = {} }: QueuedWrite, { compareOnly = [] }: Rebaser): Parameters =>
+  Object.fromEntries(Object.entries(base).filter(([name]) => compareOnly.includes(name)));
 
 const withoutCompareOnly = (parameters: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
   Object.fromEntries(Object.entries(parameters).filter(([name]) => !compareOnly.includes(name)));
