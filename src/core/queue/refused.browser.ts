@@ -6,7 +6,7 @@ import { changeReq } from '../../testing/change.ts';
 import { isProbe, startClient } from '../../testing/client.ts';
 import { fillDisk, makeRoom, useSmallDisk } from '../../testing/disk.ts';
 import { setMode } from '../modes.ts';
-import type { Parameters } from '../requests/builders.ts';
+import { getReadReq, type Parameters } from '../requests/builders.ts';
 import { setOnline } from '../requests/online.ts';
 import { setPMO } from '../session/session.ts';
 import { TABLES, transact } from '../store/database.ts';
@@ -237,6 +237,22 @@ test('several calls that always fail don’t pass for a server that takes none',
   await tryFor(90);
   expect(received).toContain('good');
   expect(await getRefusedCalls()).toHaveLength(1);
+});
+
+test('a call that always fails doesn’t wait for ever behind one whose record the server lacks', async () => {
+  registerRebaser('gone', async () => ({
+    request: () => getReadReq({ subTT: 'Gone' }),
+    isMissing: () => true,
+    parametersFrom: () => ({}),
+  }));
+  toWrite = (comment) => (comment === 'bad' ? 500 : YES);
+  await makeCall([
+    write({ comment: 'bad' }, { recordKey: 'wo_1' }),
+    write({ comment: 'good' }, { recordKey: 'gone_1_2', base: {} }),
+  ]);
+  expect(await tryFor(120)).toBe(false);
+  expect(received).toContain('good');
+  expect(await getRefusedCalls()).toMatchObject([{ write: { recordKey: 'wo_1' } }]);
 });
 
 test('while the server takes no changes at all, none is refused and all keep their order', async () => {

@@ -119,7 +119,7 @@ async function judgeFailure(
 
   const isPhoto = photoOf(call.write) !== undefined;
   const isRejected = verdict === 'rejected';
-  const tries = await countTry(call, isRejected ? 'noes' : isNotSent ? 'reads' : 'troubles');
+  const tries = await countTry(call, kindOfFailure(verdict, isNotSent));
   // The user may have deleted it meanwhile.
   if (!tries) return nextCall(context);
   // The session may have ended; it is renewed by now.
@@ -148,6 +148,9 @@ async function judgeFailure(
     return refuse(context, call, { ...(reply ? { reply } : { status }), isOvertaken: true });
   return settle(context, call, await attempt(context, call), true);
 }
+
+const kindOfFailure = (verdict: Answer['verdict'], isNotSent = false) =>
+  verdict === 'rejected' ? 'noes' : isNotSent ? 'reads' : 'troubles';
 
 let acceptedCount = 0;
 /**
@@ -179,7 +182,7 @@ async function sendProbe(
 ): Promise<'answered' | 'overtook' | undefined> {
   const other = await pickProbeCall(context, call);
   if (!other) return undefined;
-  const { verdict, reply, isNotSent, failure } = await attempt(context, other);
+  const { verdict, reply, isNotSent, failure } = await attemptProbe(context, other);
   if (isEnding(verdict)) {
     await end(context.owner, other, verdict, reply);
     return sendProbe(context, call);
@@ -193,6 +196,14 @@ async function sendProbe(
     if (call.keepsOrder && other.keepsOrder) return 'overtook';
   }
   return isAnswer(verdict) && !isNotSent ? 'answered' : undefined;
+}
+
+/** Like any call, it is sent without a rebase in the end. It may be the only one left to try. */
+async function attemptProbe(context: SendContext, other: QueuedCall): Promise<Answer> {
+  const answer = await attempt(context, other);
+  if (!answer.isNotSent) return answer;
+  const tries = await countTry(other, kindOfFailure(answer.verdict, true));
+  return tries && isRetryLimitReached(tries) ? attempt(context, other, true) : answer;
 }
 
 /** The refusal of a call that this one depends on. */
