@@ -4,6 +4,7 @@
  */
 import { mergeChanges } from '../core/queue/sending/merge.ts';
 import type { Conflict } from '../core/queue/sending/rebase.ts';
+import { touchesKind } from '../core/queue/touched-parts.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { presentAnswers } from '../forms/custom-questions.ts';
@@ -70,12 +71,11 @@ export const FULL_PARAMETERS: FullParameters<Incident> = {
 };
 
 /** Settles the removal of a person, an auto or an item that is no longer there. */
-export function conflictWith(
-  incident: Incident,
-  { deletes = '' }: QueuedWrite,
-): Conflict | undefined {
-  const isThere = [PERSONS, AUTOS, ITEMS].some(({ list, idName }) =>
-    incident[list]?.some((one) => one[idName] === deletes),
-  );
-  return !deletes || isPlaceholder(deletes) || isThere ? undefined : { words: '', isSettled: true };
+export function conflictWith(incident: Incident, write: QueuedWrite): Conflict | undefined {
+  const { deletes } = write;
+  const kind = [PERSONS, AUTOS, ITEMS].find(({ part }) => touchesKind(part, write));
+  if (!kind || !deletes || isPlaceholder(deletes)) return undefined;
+  // Undefined if the reply doesn't have such entries.
+  const isGone = incident[kind.list]?.every((one) => one[kind.idName] !== deletes);
+  return isGone ? { words: '', isSettled: true } : undefined;
 }

@@ -89,6 +89,8 @@ const impairment = (write: Write<ReturnType<typeof decodeImpairment>>) =>
 const inspection = decodeInspection(known);
 const complete = () =>
   save(inspections, inspection, asCompletion(saveAnswers(inspection, [])).write);
+const incident = decodeIncident({ ...known, persons: [{ person_id: 3, FV_P_NAME: 'Di' }] });
+const removePerson = () => save(incidents, incident, removeEntry(PERSONS, incident.persons![0]!));
 
 interface Outcome {
   /** What the server is told, by parameter. */
@@ -244,12 +246,15 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   ],
   [
     'a person is removed from an incident whom a colleague has removed',
-    async () => {
-      const incident = decodeIncident({ ...known, persons: [{ person_id: 3, FV_P_NAME: 'Di' }] });
-      await save(incidents, incident, removeEntry(PERSONS, incident.persons![0]!));
-    },
+    removePerson,
     { persons: [] },
     nothing,
+  ],
+  [
+    'a person is removed, and the server leaves out who else there is',
+    removePerson,
+    {},
+    { sent: [{ fsbmt: 'deletePersons' }] },
   ],
 ])('if %s, nobody is overruled', async (_, decide, since, { sent = [], told }) => {
   const asked: Asked[] = [];
