@@ -13,6 +13,7 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
+import { split } from '../core/queue/sending/merge.ts';
 import { requireRebaser, type Conflict } from '../core/queue/sending/rebase.ts';
 import type { PartKind } from '../core/queue/parts.ts';
 import {
@@ -273,15 +274,6 @@ function withFullParameters<T extends Editable>(
     ...(target && { target }),
     ...(Object.keys(decided).length > 0 && { decided }),
   };
-}
-
-/** The parameters without those under these names, and these alone. */
-function split(parameters: Parameters = {}, names: readonly string[] = []) {
-  const entries = Object.entries(parameters);
-  const { others = [], named = [] } = Object.groupBy(entries, ([name]) =>
-    names.includes(name) ? 'named' : 'others',
-  );
-  return [Object.fromEntries(others), Object.fromEntries(named)] as const;
 }
 
 function changed<T extends Editable>(record: T, writes: readonly Write<T>[], at: Date): T {

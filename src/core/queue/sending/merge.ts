@@ -33,6 +33,16 @@ export const withValues = (
     (name) => (names.includes(name) ? others : own)[name],
   );
 
+/** The parameters without those under these names, and these alone. */
+export function split(parameters: Parameters = {}, names: readonly string[] = []) {
+  const those = (areNamed: boolean) =>
+    pick(
+      Object.keys(parameters).filter((name) => names.includes(name) === areNamed),
+      (name) => parameters[name],
+    );
+  return [those(false), those(true)] as const;
+}
+
 /** These values, in this order; absent ones are left out. */
 function pick(names: readonly string[], valueOf: (name: string) => Parameters[string] | undefined) {
   const all = names.map((name) => [name, valueOf(name)] as const);

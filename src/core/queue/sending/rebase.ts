@@ -9,7 +9,7 @@ import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { parse } from '../../requests/json.ts';
 import { record, type Fields } from '../../text/decode.ts';
 import { timeOf, type QueuedWrite } from '../write.ts';
-import { mergeChanges, restore, type Merge } from './merge.ts';
+import { mergeChanges, restore, split, type Merge } from './merge.ts';
 
 export interface Rebaser {
   /** Reads the record with this id. */
@@ -126,7 +126,9 @@ export async function prepareRebase(
         return { write: { ...write, parameters: instead } };
       }
       if (conflict && !ignoresConflicts) return { conflict };
-      const merged = merge(server, base, { ...comparedIn(made, rebaser), ...parameters });
+      // What its author saw, since something may have been added to that.
+      const [, seen] = split(made.base, rebaser.compareOnly);
+      const merged = merge(server, base, { ...seen, ...parameters });
       if (!merged) return { write: undefined };
       const mergedTarget = target && merge(server, base, target);
       return {
@@ -166,9 +168,5 @@ export async function prepareRepair({ target, ...write }: QueuedWrite) {
   };
 }
 
-/** What its author saw of the values that are only compared. */
-const comparedIn = ({ base = {} }: QueuedWrite, { compareOnly = [] }: Rebaser): Parameters =>
-  Object.fromEntries(Object.entries(base).filter(([name]) => compareOnly.includes(name)));
-
-const withoutCompareOnly = (parameters: Parameters, { compareOnly = [] }: Rebaser): Parameters =>
-  Object.fromEntries(Object.entries(parameters).filter(([name]) => !compareOnly.includes(name)));
+const withoutCompareOnly = (parameters: Parameters, { compareOnly }: Rebaser): Parameters =>
+  split(parameters, compareOnly)[0];
