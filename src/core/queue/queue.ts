@@ -13,7 +13,7 @@ import type { StoreOps } from '../store/store.ts';
 import { currentUser } from './access.ts';
 import { withDependents, type Dependent } from './dependents.ts';
 import { onQueue, emitQueueEvent } from './events.ts';
-import { allRefused, deleteCalls, rebaseLater, requeue, retryMoveToRefused } from './refused.ts';
+import { allRefused, deleteCalls, rebaseWithout, requeue, retryMoveToRefused } from './refused.ts';
 import { refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
 import {
@@ -141,7 +141,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
 export async function delTransact(reqId: string): Promise<void> {
   const owner = ownerOf(getPMO());
   const group = await withAllDependents(owner, reqId);
-  await rebaseLater(owner, group);
+  await rebaseWithout(owner, group);
   await deleteCalls(group);
   if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
     emitQueueEvent({ type: 'drained' });

@@ -253,7 +253,7 @@ const withoutOlder = (base: Parameters, write: QueuedWrite, { write: older }: Nu
  * Otherwise a decision would conflict with the deleted one, and what was entered anew would count as unchanged.
  * What a later change only carries along is deleted there, too: it equals its `base`, so the server's value stays.
  */
-export async function rebaseLater(owner: string, deleted: readonly Dependent[]): Promise<void> {
+export async function rebaseWithout(owner: string, deleted: readonly Dependent[]): Promise<void> {
   const rebased = new Map<number, QueuedWrite>();
   for (const { number, write } of [...(await allRefused(owner)), ...(await queuedCalls(owner))]) {
     if (!write?.base || deleted.some((one) => one.number === number)) continue;
