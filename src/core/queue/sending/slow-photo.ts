@@ -57,75 +57,107 @@ interface Watch {
   end(): void;
 }
 
+/** What the rules for an upload have in common. */
+interface Upload extends QueuedCall {
+  readonly controller: AbortController;
+  /** Ends with the upload. */
+  readonly signal: AbortSignal;
+  /** The next call but for this one. Photos come last. */
+  readonly findNext: () => Promise<QueuedCall | undefined>;
+}
+
 /** Watches the upload of a photo or a signature. */
-export function watchPicture(view: QueueView, { number, write, isLate }: QueuedCall): Watch {
-  const upload = new AbortController();
-  const done = new AbortController();
-  // A late one gives way sooner.
-  const patience = isLate ? CONST.FIVE_SECONDS : LONG;
-  const others: QueueView = {
-    ...view,
-    skipped: new Map([...view.skipped, [number, undefined]]),
-    photosLast: true,
+export function watchPicture(view: QueueView, call: QueuedCall): Watch {
+  const { number, isLate } = call;
+  const controller = new AbortController();
+  const over = new AbortController();
+  const skipped = new Map([...view.skipped, [number, undefined] as const]);
+  const upload: Upload = {
+    ...call,
+    controller,
+    signal: over.signal,
+    // In ON-DEMAND mode photos are sent in the background after a refresh, but only once: one that gave way to a
+    // change made since would wait for the next refresh.
+    findNext: async () =>
+      modes.stopSync ? undefined : nextCall({ ...view, skipped, photosLast: true }),
   };
+  if (isLate) emitQueueEvent({ type: 'slow', number, wasSlow: true });
+  after(LONG, over.signal, async () => {
+    await putLast(number);
+    emitQueueEvent({ type: 'slow', number });
+  });
+  giveWayToAwaited(upload);
+  onQueue((event) => {
+    const isDeleted = event.type === 'deleted' && event.number === number;
+    if (isDeleted) controller.abort(new RequestFailure('timeout'));
+  }, over.signal);
+  return {
+    signal: controller.signal,
+    props: { idleTimeout: PATIENCE, onProgress: abortWhenStalled(upload) },
+    end: () => over.abort(),
+  };
+}
+
+/** Aborts an upload without progress once others wait. Returns what to call at each progress. */
+function abortWhenStalled(upload: Upload): () => void {
+  const { number, isLate, controller, signal, findNext } = upload;
   /** In milliseconds; 0 while something moves. */
   let stalledFor = 0;
-  let timers: ReturnType<typeof setTimeout>[] = [];
-  const onProgress = () => {
-    stalledFor = 0;
-    timers.forEach(clearTimeout);
-    timers = [patience, PATIENCE_OF_PHOTOS].map((time) =>
-      setTimeout(() => {
-        stalledFor = time;
-        void abortForOthers();
-      }, time),
-    );
-  };
-  // In ON-DEMAND mode photos are sent in the background after a refresh, but only once: one that gave way to a
-  // change made since would wait for the next refresh.
-  const findNext = async () => (modes.stopSync ? undefined : nextCall(others));
-  const abortForOthers = async () => {
+  let progress = new AbortController();
+
+  async function abortForOthers(): Promise<void> {
     const next = await findNext();
     const isWorthIt = !photoOf(next?.write) || stalledFor >= PATIENCE_OF_PHOTOS;
     if (!stalledFor || !next || next.isLate || !isWorthIt) return;
     emitQueueEvent({ type: 'slow', number });
-    upload.abort(new RequestFailure('timeout'));
-  };
-  if (isLate) emitQueueEvent({ type: 'slow', number, wasSlow: true });
-  const markSlow = async () => {
-    await putLast(number);
-    emitQueueEvent({ type: 'slow', number });
-  };
-  const late = setTimeout(() => void markSlow(), LONG);
+    controller.abort(new RequestFailure('timeout'));
+  }
+
+  function onProgress(): void {
+    stalledFor = 0;
+    progress.abort();
+    progress = new AbortController();
+    // A late one gives way sooner.
+    for (const time of [isLate ? CONST.FIVE_SECONDS : LONG, PATIENCE_OF_PHOTOS]) {
+      after(time, progress.signal, () => {
+        stalledFor = time;
+        return abortForOthers();
+      });
+    }
+  }
+
+  onProgress();
+  signal.addEventListener('abort', () => progress.abort());
+  onQueue(({ type }) => {
+    if (type === 'kept' && stalledFor) void abortForOthers();
+  }, signal);
+  return onProgress;
+}
+
+/** Aborts an upload that moves in favour of smaller changes, as soon as the user waits for these. */
+function giveWayToAwaited({ number, write, controller, signal, findNext }: Upload): void {
   // One that is quick needn't be sent twice.
-  let quick: ReturnType<typeof setTimeout>;
-  const notQuick = new Promise<void>((resolve) => {
-    quick = setTimeout(resolve, CONST.FIVE_SECONDS);
-  });
-  const giveWay = async () => {
+  const notQuick = new Promise<void>((resolve) => after(CONST.FIVE_SECONDS, signal, resolve));
+
+  async function giveWay(): Promise<void> {
     await notQuick;
     const times = timesGivenWay.get(number) ?? 0;
     const next = await findNext();
-    const isOver = upload.signal.aborted || times >= MOST_TIMES;
+    const isOver = controller.signal.aborted || times >= MOST_TIMES;
     if (isOver || !next || sendsPicture(next.write)) return;
     timesGivenWay.set(number, times + 1);
     // Photos are sent last for now, but a signature would be sent again at once.
     if (!photoOf(write)) await putLast(number);
-    upload.abort(new GaveWay());
-  };
-  onQueue((event) => {
-    if (event.type === 'kept' && stalledFor) void abortForOthers();
-    if (event.type === 'awaited') void giveWay();
-    const isDeleted = event.type === 'deleted' && event.number === number;
-    if (isDeleted) upload.abort(new RequestFailure('timeout'));
-  }, done.signal);
-  onProgress();
-  return {
-    signal: upload.signal,
-    props: { idleTimeout: PATIENCE, onProgress },
-    end() {
-      for (const one of [...timers, late, quick]) clearTimeout(one);
-      done.abort();
-    },
-  };
+    controller.abort(new GaveWay());
+  }
+
+  onQueue(({ type }) => {
+    if (type === 'awaited') void giveWay();
+  }, signal);
+}
+
+/** Runs this after some time, unless the signal ends before. */
+function after(milliseconds: number, signal: AbortSignal, run: () => void | Promise<void>): void {
+  const timer = setTimeout(() => void run(), milliseconds);
+  signal.addEventListener('abort', () => clearTimeout(timer));
 }
