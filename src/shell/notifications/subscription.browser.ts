@@ -29,13 +29,17 @@ test('Who blocks notifications is told where to allow them, and gets them once t
   await expect.element(where).toBeVisible();
 
   const logIn = vi.fn(async () => true);
+  const persist = vi.spyOn(device.storage, 'persist');
+  permission.mockClear();
   keepSubscribed(signal, logIn);
+  await vi.waitFor(() => expect(permission).toHaveBeenCalled());
   vi.spyOn(device.push, 'subscribe').mockResolvedValue('allowed');
   vi.spyOn(device.push, 'subscription').mockResolvedValue('allowed');
   permission.mockResolvedValue('granted');
   document.dispatchEvent(new Event('visibilitychange'));
   await expect.element(where).not.toBeInTheDocument();
   await vi.waitFor(() => expect(logIn).toHaveBeenCalled());
+  expect(persist).toHaveBeenCalledOnce();
 });
 
 test('Once notifications are allowed, the browser is asked to persist the data, though none can come yet', async () => {

@@ -47,10 +47,20 @@ export function endSubscription(): void {
   ended = device.push.unsubscribe().catch(logError);
 }
 
+/** Chromium refuses to persist the stored data until notifications are allowed. */
+const persistData = () => void device.storage.persist();
+
+/** Each start asks to persist the data anyway. */
+let wereAllowed = true;
+
 /** Subscribes again, since browsers end subscriptions and operators change the key. */
 async function renew(): Promise<void> {
   const { pushKey } = config();
-  if (!pushKey || (await device.push.permission()) !== 'granted') return;
+  if (!pushKey) return;
+  const areAllowed = (await device.push.permission()) === 'granted';
+  if (areAllowed && !wereAllowed) persistData();
+  wereAllowed = areAllowed;
+  if (!areAllowed) return;
   try {
     if (await device.push.subscribe(pushKey)) renewed.emit();
   } catch {
@@ -78,10 +88,8 @@ export async function notificationOffer(
   onForeground(() => void follow(), signal);
 
   async function turnOn(): Promise<void> {
-    // Chromium refuses to persist the stored data until notifications are allowed.
-    const subscribing = device.push.subscribe(pushKey).finally(() => void device.storage.persist());
     try {
-      if (await subscribing) {
+      if (await device.push.subscribe(pushKey).finally(persistData)) {
         renewed.emit();
         say('Notifications are on');
       }
