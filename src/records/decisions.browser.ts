@@ -309,6 +309,16 @@ test.each<[string, () => readonly QueuedWrite[], object, readonly object[]]>([
     [{ fsbmt: 'submitComment', comment: 'New seal', sr: '17', json: 'T', qorsrstatus: 'Closed' }],
   ],
   [
+    'says a summary once that its author has added to between completion and closing',
+    () =>
+      ofOrder(
+        { ...mine, ...completed },
+        closeWork('closeTask', { ...summary, text: 'New seal, tested' }, true),
+      ),
+    completed,
+    [{ fsbmt: 'closeTask', workSummary: 'New seal, tested' }],
+  ],
+  [
     'completes no inspection that was cancelled',
     () => callsOf(inspections, inspection, [asCompletion(saveAnswers(inspection, [])).write]),
     cancelled,

@@ -62,7 +62,8 @@ const fits = (summary: string) => summary.length <= LONGEST_SUMMARY;
 function joinSummaries(server: Parameters, base: Parameters, own: Parameters): string {
   const [before, theirs, ours] = [base, server, own].map(summaryIn);
   const areBothNew = theirs && ours && new Set([before, theirs, ours]).size === 3;
-  return areBothNew ? `${theirs}\n${ours}` : '';
+  // If the user has only added to theirs, those stand there already.
+  return areBothNew && !ours.startsWith(theirs) ? `${theirs}\n${ours}` : '';
 }
 
 /** If others have completed a task that the user closes, it keeps both summaries. */
