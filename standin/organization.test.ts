@@ -165,6 +165,15 @@ test.each([
   expect(record?.history).toHaveLength(lines + 1);
 });
 
+test('closes an order that was completed before', async () => {
+  const order = firstOwn();
+  const finish = (parameters: string) => call(`subTT=UpdateWO&sr=${order.id}&${parameters}`);
+  await finish('fsbmt=submitCommentandComplete&qorsrstatus=Completed');
+  expect(order.status).toBe('Completed');
+  await finish('fsbmt=closeTask&qorsrstatus=Closed');
+  expect(order.status).toBe('Closed');
+});
+
 test('moves the codes of a changed record and of its list, and of nothing else', async () => {
   const order = firstOwn();
   const read = () => call('subTT=WOList&ids_only=1');

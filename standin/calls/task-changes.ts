@@ -101,6 +101,8 @@ export function isOpen({ status }: Task): boolean {
 
 export function finish(task: Task, { parameters }: Asked): string {
   takeStatus(task, parameters);
+  const isClosing = parameters.get('qorsrstatus') === 'Closed';
+  if (isClosing && task.status === 'Completed') task.status = 'Closed';
   task.workSummary = parameters.get('workSummary') ?? '';
   return `${task.status} ${quote(task.workSummary)}`;
 }
