@@ -73,12 +73,6 @@ export const buildingSource = (buildingId: string) => ({
   read: () => getBuilding(buildingId),
 });
 
-export async function getFullBuildingList(): Promise<Building[]> {
-  const names = await getPartialBuildingList('names');
-  const buildings = await Promise.all(names.map(({ buildingId }) => getBuilding(buildingId)));
-  return buildings.filter((building) => building !== undefined);
-}
-
 /** A user with one building isn't asked to choose one. */
 export async function isOneBuildingUser(): Promise<boolean> {
   return (await getPartialBuildingList('names')).length === 1;

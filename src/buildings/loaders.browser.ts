@@ -4,7 +4,7 @@ import { commit, getKVs, onChanged } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
-import { getBuilding, getFullBuildingList, getPartialBuildingList } from './buildings.ts';
+import { getBuilding, getPartialBuildingList } from './buildings.ts';
 import { cacheLists, loadBuilding, loadBuildings, registerBelongings } from './loaders.ts';
 
 /** Change code and name by id. */
@@ -76,7 +76,8 @@ test('only a changed building is read again, and the summaries follow', async ()
   expect(reads).toEqual(['12']);
   const names = (await getPartialBuildingList('names')).map(({ buildingName }) => buildingName);
   expect(names).toEqual(['Tower', 'New Annex', 'Mill']);
-  expect((await getFullBuildingList()).map(({ buildingName }) => buildingName)).toEqual(names);
+  const records = await Promise.all(['11', '12', '13'].map(getBuilding));
+  expect(records.map((one) => one?.buildingName)).toEqual(names);
 });
 
 test('nothing is written when nothing has changed', async () => {

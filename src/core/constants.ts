@@ -23,7 +23,6 @@ export const CONST = {
   STATUS_OK: 200,
   /** The status of a request that got no answer. */
   STATUS_ERROR: 0,
-  STATUS_LARGE_REQUEST_ENTITY: 413,
 
   /** Most requests in flight at once while a loader fetches records one by one. */
   ASYNC_LIMIT: 18,

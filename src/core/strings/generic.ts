@@ -40,8 +40,6 @@ export const GENERIC = {
   AUTH_AS: 'You must authenticate as ',
   WHILE_OFFLINE: ' while in offline mode.',
   HAS_LOGGED_IN: ' has logged in meanwhile, in another window.',
-  PREV_USER_CHANGES1:
-    'The previous user has changes that are synchronizing right now, please wait and then press "ok".\nYou will see this message again if sync is still in progress.',
   PREV_USER_CHANGES2:
     'The previous user had changes which could not be synced.\nPlease go online or log in as ',
   CHANGES_ELSEWHERE:
@@ -90,8 +88,6 @@ export const GENERIC = {
   RELOAD_DATA_ONLINE:
     'You must be online to send and receive data. Please establish an online connection.',
   RELOAD_DATA_ONLINE2: 'You are in offline mode. Please go online to refresh your data.',
-  LIST_UNAVAILABLE1:
-    'Data will not be available if there are pending transactions or network interruptions.',
   FILTER_UNAVAILABLE: 'You have pending transactions, please refresh your data.',
   BAD_RESPONSE: 'Unexpected error. Please try again.',
   LIMIT_LOW: 'MDS server configured.  Limit too low.',
@@ -124,8 +120,6 @@ export const GENERIC = {
   SYNC_T_CARDS: 'Downloading: Time Cards...',
   SYNC_TEN_CENT: 'Downloading: Tenant Center...',
   SYNC_KELMIRA: 'Downloading: Kelmira...',
-  SYNC_MY_TASKS: 'Downloading: My Tasks...',
-  SYNC_MY_MSG: 'Downloading: My Messages...',
   GENERAL_CODES: 'Downloading: Codes association...',
   RATE_APP: 'If you enjoy Vantro, please take a moment to rate it. We appreciate your support!',
   NOT_ALLOWED_NOTIFICATIONS:
@@ -157,7 +151,6 @@ export const GENERIC = {
   SELECT_BILL_TO: 'Please select BILL TO',
   PAYERS_MISSING:
     'Nobody can be billed yet: the tenants of this building come with the next refresh that reaches the server.',
-  LABOR_UPDATED: 'Your labor hours have successfully been updated',
   CLOCK_WILL_PAUSED: 'Your running clock will be paused.',
   CLOCK_PAUSED: 'Your running clock is paused.',
   COMITTING_RECORDED_TIME: 'Commiting recorded time "',
@@ -181,7 +174,6 @@ export const GENERIC = {
 
   // Photos and files.
   NO_CAMERA: 'This device does not appear to have a camera',
-  NO_FILES: 'No files present.',
   SORRY_FILES_NOT_SUPPORTED: 'Sorry, this file type is not supported on your device.',
   NOT_ALLOWED_CAMERA:
     'Vantro may not use the camera. Please allow it in the settings of your phone or browser.',
@@ -193,15 +185,12 @@ export const GENERIC = {
   HELD_UP_BY_PHOTO:
     'All else is sent, but pictures have failed for an hour. Nothing is lost: they go out by themselves, sooner on a better network.',
   MAX_IMAGE_SIZE_ERROR: 'The Image uploaded should be less than 25MB',
-  CANT_DOWNLOAD_IMG: 'Unable to download image.',
   COULD_NOT_DOWNLOAD: 'Could not download image',
   CANT_DOWNLOAD_IMAGE: 'Unable to download image.',
   HIGH_RES_NOT_AVAILABLE_OFFLINE_GO_SETTINGS:
     "Sorry, high res images aren't available offline.  You can change this in 'Settings'",
 
   // Time cards.
-  INVALID_TIME_FORMAT1: "Invalid Time format.Time should be in 'HH:MM' format.",
-  INVALID_TIME_FORMAT2: 'Invalid Time format. Minutes cannot be bigger than 59',
   TIME_NOT_ZERO: "Time cannot be equal to '00:00' ",
   CANT_REPORT_MORE_24: 'You can not report more than 24 hours per day',
   SAVE_TIME_CARD: 'You have made changes in Time Card. Save?',
@@ -212,7 +201,6 @@ export const GENERIC = {
   // Scanned codes.
   CODE: 'CODE',
   NO_REC_FOR_CODE: 'There is no record for the code:\n',
-  WRONG_LOCATION_TYPE: 'Cannot create Code association for this type of location',
   WOULD_YOU_ASSOCIATE: 'Would you like to associate this code with this ',
   ALREADY_HAS_ASSOCIATION:
     ' already has an associated code. Would you like to replace it with this one?',

@@ -21,7 +21,6 @@ export const WORK_ORDERS = {
   ACK2_PENDING: 'Acknowledgement Pending',
   ARR_PENDING: 'Arrival Pending',
   PUT_TASK_ON_HOLD: 'Put task on hold pending',
-  RES_HOLD_PENDING: 'Resolved hold pending',
   RESOLVED_HOLD_PENDNIG: 'Resolved hold pending',
   SHEDULED1: 'Scheduled for ',
   SHEDULED2: 'Scheduled Work Order',
@@ -42,9 +41,7 @@ export const WORK_ORDERS = {
     'Vantro may not use your position. Please allow it in the settings of your phone or browser.',
 
   // A work order can't be shown, or not as it is.
-  REQ_WO_NOT_FOUND: 'The work order you requested could not be found.',
   CANNOT_REQUEST_WO: 'The work order you requested could not be found.',
-  REFRESH_DATA_WO: 'Your work order data is no longer current. Please refresh the application.',
 
   // A new work order.
   SELECT_BUILDING: 'Please select a building',
@@ -99,12 +96,9 @@ export const WORK_ORDERS = {
   AMOUNT_VALID_NUM: 'Amount must be a valid number',
   PROP_ID_REQUIRED: 'Property Id is required',
   ACC_NUM_REQUIRED: 'Account Number is required',
-  SAVED_JOB_COST_DET: 'Job costing details saved',
   SAVED_JOB_COST_DET_PENDING: 'Saved changes to Job costing detail pending',
   NEW_CODINGS_CRT: 'New Coding created',
-  ADDED_CODINGS: 'Codings added',
   ADDED_CODINGS_PENDING: 'Added Codings pending',
-  DEL_CODINGS: 'Codings deleted',
   DEL_CODINGS_PENDING: 'Deleted Codings pending',
 
   // Material.

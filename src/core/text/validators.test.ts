@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  isDate,
-  isNumber,
-  isTime,
-  validateEmail,
-  validateHours,
-  validateQorNum,
-} from './validators.ts';
+import { isDate, isNumber, isTime, validateEmail, validateHours } from './validators.ts';
 
 test.each([
   {
@@ -28,11 +21,6 @@ test.each([
     accepts: validateHours,
     good: ['', '-1', '1.5', '123456'],
     bad: ['1234567', '1,5', '1.2.3', '5-3', '-', 'one'],
-  },
-  {
-    accepts: validateQorNum,
-    good: ['', '1.5', '-3', '0'],
-    bad: ['1.50', '01', '.5', '1e3', '-', 'one'],
   },
   {
     accepts: validateEmail,

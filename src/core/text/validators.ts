@@ -23,11 +23,6 @@ export function validateHours(text: string): boolean {
   return text === '' || (/^[\d.-]{1,6}$/.test(text) && !Number.isNaN(Number(text)));
 }
 
-/** A number in its shortest form, as the server compares it, or an empty text. */
-export function validateQorNum(text: string): boolean {
-  return text === '' || (/^[\d.-]+$/.test(text) && String(Number(text)) === text);
-}
-
 const WORD = String.raw`[^\s()[\]\\<>.,;:@"]+`;
 const EMAIL = new RegExp(
   String.raw`^(${WORD}(\.${WORD})*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$`,
