@@ -17,7 +17,7 @@ import {
 import { decodeJSON } from '../core/store/stored.ts';
 import { agrees } from './dialogs.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { record } from '../core/text/decode.ts';
+import { record, text } from '../core/text/decode.ts';
 import { asInField } from '../core/text/line-breaks.ts';
 import { device } from '../device/bridge.ts';
 
@@ -110,6 +110,10 @@ async function removeStored(storeKey: string): Promise<void> {
 export async function discardDraft(key: string): Promise<void> {
   await (findOpenDraft(key)?.discard() ?? removeStored(storeKeyOf(key)));
 }
+
+/** The photos that these stored drafts stand for: they were taken on this device and not saved. */
+export const photosIn = (stored: readonly (string | undefined)[]): readonly string[] =>
+  stored.flatMap((draft) => text(record(decodeJSON(draft))['address']) || []);
 
 /** Removes these drafts in the transaction of that change. Call `discardDraft` for each after it. */
 export const removalOf = (keys: readonly string[]): StoreOps => remove(keys.map(storeKeyOf));

@@ -5,10 +5,10 @@
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { commit, getKVs, hasKV, keysUnder, remove } from '../core/store/store.ts';
-import { decodeJSON, Stored } from '../core/store/stored.ts';
-import { record, text } from '../core/text/decode.ts';
+import { Stored } from '../core/store/stored.ts';
+import { record } from '../core/text/decode.ts';
 import { device } from '../device/bridge.ts';
-import { storeKeyOf } from '../kit/drafts.ts';
+import { photosIn, storeKeyOf } from '../kit/drafts.ts';
 import { currentId } from './cache/server-ids.ts';
 import { isPlaceholder } from './reference.ts';
 import { allScreens } from './screens.ts';
@@ -29,10 +29,7 @@ export async function removeLeftoverDrafts(): Promise<void> {
   const drafts = (await findLeftoverDrafts()).map((key) => [key, since[key] ?? now] as const);
   const leftovers = Object.fromEntries(drafts);
   const old = Object.keys(leftovers).filter((key) => now - leftovers[key]! > KEPT_FOR);
-  for (const draft of await getKVs(old)) {
-    const photo = text(record(decodeJSON(draft))['address']);
-    if (photo) await device.files.remove(photo);
-  }
+  await device.files.remove(...photosIn(await getKVs(old)));
   for (const key of old) delete leftovers[key];
   const isSame = JSON.stringify(leftovers) === JSON.stringify(since);
   if (!isSame) await tryStore(commit([...remove(old), leftoverSince.updateOp(() => leftovers)]));

@@ -87,8 +87,10 @@ export async function getHeldUpClosings(): Promise<HeldUpClosing[]> {
   return waiting.flatMap((call) => {
     const photos = late.filter(({ number }) => call.dependencies.includes(number));
     if (photos.length === 0 || !closesRecord(call.write)) return [];
-    const [closing, ...others] = [call, ...photos].map((one) => describe(one, 'Pending'));
-    return { ...closing!, photos: others };
+    return {
+      ...describe(call, 'Pending'),
+      photos: photos.map((photo) => describe(photo, 'Pending')),
+    };
   });
 }
 

@@ -14,7 +14,7 @@ import { currentUser } from './access.ts';
 import { withDependents, type Dependent } from './dependents.ts';
 import { onQueue, emitQueueEvent } from './events.ts';
 import { allRefused, deleteCalls, rebaseWithout, requeue, retryMoveToRefused } from './refused.ts';
-import { refuseWithDependents } from './sending/delivery.ts';
+import { emitIfDrained, refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
 import {
   queuedCalls,
@@ -143,8 +143,7 @@ export async function delTransact(reqId: string): Promise<void> {
   const group = await withAllDependents(owner, reqId);
   await rebaseWithout(owner, group);
   await deleteCalls(group);
-  if (group.length > 0 && !(await hasWaitingCalls(owner, false)))
-    emitQueueEvent({ type: 'drained' });
+  if (group.length > 0) await emitIfDrained(owner);
   // Other calls may have waited for it.
   sendNow();
 }

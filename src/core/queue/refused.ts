@@ -156,12 +156,9 @@ export async function allRefused(owner: string): Promise<Refused[]> {
   return [...kept, ...(await refusedInQueue(owner))].toSorted((a, b) => a.number - b.number);
 }
 
-/** The placeholder ids of everything whose creation was refused. */
-export async function refusedPlaceholders(owner: string): Promise<ReadonlySet<string>> {
-  return new Set(
-    (await allRefused(owner)).flatMap(({ outline }) => createdPlaceholder(outline) ?? []),
-  );
-}
+/** The placeholder ids of everything that these calls create. */
+export const createdBy = (calls: readonly QueuedCall[]): ReadonlySet<string> =>
+  new Set(calls.flatMap(({ outline }) => createdPlaceholder(outline) ?? []));
 
 /**
  * The refused calls that a closing among these writes depends on. Parts that these or other waiting writes
@@ -172,7 +169,7 @@ export async function refusedDependencies(
   writes: readonly QueuedWrite[],
 ): Promise<readonly Refused[]> {
   const refused = await allRefused(owner);
-  const placeholders = new Set(refused.flatMap(({ outline }) => createdPlaceholder(outline) ?? []));
+  const placeholders = createdBy(refused);
   if (
     refused.length === 0 ||
     writes.some((closing) => neededPlaceholders(closing).some((one) => placeholders.has(one)))

@@ -1,11 +1,9 @@
 /** Asks before closing or handing over a record with unsaved input, which isn't sent with that. */
 import { getKVs, type StoreOps } from '../../core/store/store.ts';
-import { decodeJSON } from '../../core/store/stored.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { record, text } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';
 import { agreesToLose } from '../../kit/dialogs.ts';
-import { discardDraft, removalOf, storeKeyOf, unsavedUnder } from '../../kit/drafts.ts';
+import { discardDraft, photosIn, removalOf, storeKeyOf, unsavedUnder } from '../../kit/drafts.ts';
 
 /** Input that the user gives up with a record. If it stayed, it would be there again when the record returns. */
 export interface GivenUp {
@@ -22,9 +20,7 @@ export async function confirmInputLoss(
 ): Promise<GivenUp | undefined> {
   const unsaved = (await unsavedUnder(`${draftKey}_`)).filter((key) => !sent.includes(key));
   if (unsaved.length > 0 && !(await agreesToLose(STRINGS.PREV_DATA_LOST))) return undefined;
-  // Some of the drafts are photos that were taken and not saved.
-  const drafts = await getKVs(unsaved.map(storeKeyOf));
-  const photos = drafts.flatMap((draft) => text(record(decodeJSON(draft))['address']) || []);
+  const photos = photosIn(await getKVs(unsaved.map(storeKeyOf)));
   return {
     removal: removalOf(unsaved),
     async discard() {

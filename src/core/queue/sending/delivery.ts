@@ -261,6 +261,6 @@ export async function refuseWithDependents(
   await emitIfDrained(owner);
 }
 
-async function emitIfDrained(owner: string): Promise<void> {
+export async function emitIfDrained(owner: string): Promise<void> {
   if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
 }

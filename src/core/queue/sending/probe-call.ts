@@ -4,7 +4,7 @@
  * an earlier message to tenants.
  */
 import { withDependents } from '../dependents.ts';
-import { refusedPlaceholders } from '../refused.ts';
+import { allRefused, createdBy } from '../refused.ts';
 import { queuedCalls, inSendOrder, type QueuedCall } from '../table.ts';
 import { onlyAdds } from '../touched-parts.ts';
 import { neededPlaceholders } from '../write.ts';
@@ -20,7 +20,7 @@ export async function pickProbeCall(
 ): Promise<QueuedCall | undefined> {
   const calls = await queuedCalls(owner);
   const dependents = new Set(withDependents(calls, call));
-  const refused = await refusedPlaceholders(owner);
+  const refusedPlaceholders = createdBy(await allRefused(owner));
   const waiting = new Set(calls.map(({ number }) => number));
   const recordsSeen = new Set<string>();
   const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
@@ -35,7 +35,7 @@ export async function pickProbeCall(
     return (
       canGoAlone &&
       !dependents.has(one) &&
-      !neededPlaceholders(one.write).some((made) => refused.has(made))
+      !neededPlaceholders(one.write).some((made) => refusedPlaceholders.has(made))
     );
   });
   const isElsewhere = (one: QueuedCall) => recordOf(one) !== recordOf(call);
