@@ -3,7 +3,7 @@
  * that the reply may lack. When the reply is stored, values that this call or a later one has changed are
  * kept.
  */
-import { transact } from '../store/database.ts';
+import { PICTURE, transact } from '../store/database.ts';
 import { renewSession } from '../queue/access.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
@@ -35,7 +35,9 @@ export function beginRead(): Promise<number> {
   const owner = ownerOf(getPMO());
   return transact(['calls', 'written'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls').index('photo');
-    const unsent = await Promise.all([calls.getKey([owner, 0]), calls.getKey([owner, 2])]);
+    const unsent = await Promise.all(
+      [PICTURE.none, PICTURE.other].map((picture) => calls.getKey([owner, picture])),
+    );
     const first = Math.min(...unsent.map((number = Infinity) => number));
     if (first < Infinity) return first;
     const written = transaction.objectStore('written').index('call');
