@@ -76,19 +76,8 @@ export async function enqueue(
 ): Promise<void> {
   const mayWait = writes.some((write) => write.dependsOn ?? write.keepsOrder);
   const waiting = mayWait ? await queuedCalls(user.owner) : [];
-  const rows: Call[] = await Promise.all(
-    writes.map(async (write) => ({
-      ...user,
-      bucket: write.module_name,
-      photo: pictureOf(write),
-      // A photo may wait for long, and shows that itself: its record isn't marked as unsent.
-      ...(!photoOf(write) && changedKeys(write)),
-      subject: subjectOf(write),
-      keepsOrder: write.keepsOrder ?? false,
-      ...(write.creates && { creates: write.creates }),
-      ...(write.adds && { adds: write.adds }),
-      call: await seal(write),
-    })),
+  const rows = await Promise.all(
+    writes.map(async (write) => ({ ...user, ...headerOf(write), call: await seal(write) })),
   );
   const changed = await transact(
     ['calls', 'backups', 'written', ...VALUES],
@@ -100,10 +89,10 @@ export async function enqueue(
       const kept: Earlier[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
+        const { keepsOrder } = row;
         const earlier = [...waiting, ...kept];
         const needed = dependenciesOf(write, earlier);
         const dependencies = needed.map(({ number }) => number);
-        const { keepsOrder = false } = row;
         const ahead = earlier.filter((one) => keepsOrder && one.keepsOrder);
         const waitsForPicture = [...needed, ...ahead].some((one) => sendsPicture(one.write));
         const call: Call = {
@@ -124,6 +113,18 @@ export async function enqueue(
   );
   announce(changed);
 }
+
+/** What the queue must know of a call without unsealing it. */
+const headerOf = (write: QueuedWrite) => ({
+  bucket: write.module_name,
+  photo: pictureOf(write),
+  // A photo may wait for long, and shows that itself: its record isn't marked as unsent.
+  ...(!photoOf(write) && changedKeys(write)),
+  subject: subjectOf(write),
+  keepsOrder: write.keepsOrder ?? false,
+  ...(write.creates && { creates: write.creates }),
+  ...(write.adds && { adds: write.adds }),
+});
 
 const seal = (write: QueuedWrite) => device.vault.seal(JSON.stringify(encodeWrite(write)));
 

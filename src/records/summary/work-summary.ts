@@ -3,7 +3,7 @@
  * still lacks. Hours can be entered here; hours that were typed on the record's screen are shown, since they
  * are sent, too. The drafts stay until the record is closed, even if the user goes back meanwhile.
  */
-import { html, nothing, render } from 'lit-html';
+import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { FormValues } from '../../core/queue/write.ts';
 import type { StoreOp } from '../../core/store/store.ts';
@@ -147,23 +147,8 @@ export async function showSummaryPage<T extends Billed>(
     const faults = faultsIn(record, title);
     // Labor can be entered on this page, so it isn't listed as missing.
     const missing = faults.filter((one) => one !== labor.fault);
-    const isMendable = missing.some((one) => !leftToOthers.includes(one));
     render(
-      html`${
-        missing.length > 0
-          ? html`<div class="missing" role="status">
-              ${missing.map((one) => {
-                const remedy = remedies[one]?.(record);
-                return html`<strong>${icon('warning')} ${one}</strong> ${
-                    remedy
-                      ? html`<button @click=${tap(remedy.run)}>${remedy.label}</button>`
-                      : nothing
-                  }`;
-              })}
-              <p>${isMendable ? 'You can go back for it: what' : 'What'} you write here stays.</p>
-            </div>`
-          : nothing
-      }
+      html`${missing.length > 0 ? missingNote(record, missing, { leftToOthers, remedies }) : nothing}
       ${hoursFields(record, faults.includes(labor.fault))}
       ${textField({
         id: ids.text,
@@ -222,4 +207,22 @@ export async function showSummaryPage<T extends Billed>(
     await leave({ withOpener: true });
   });
   await watch(source, draw, signal);
+}
+
+/** Says what the record still lacks, and offers what the user can do about it from here. */
+function missingNote<T extends Billed>(
+  record: T,
+  faults: readonly string[],
+  { leftToOthers, remedies }: Required<Pick<SummaryPage<T>, 'leftToOthers' | 'remedies'>>,
+): TemplateResult {
+  const isMendable = faults.some((one) => !leftToOthers.includes(one));
+  return html`<div class="missing" role="status">
+    ${faults.map((one) => {
+      const remedy = remedies[one]?.(record);
+      return html`<strong>${icon('warning')} ${one}</strong> ${
+          remedy ? html`<button @click=${tap(remedy.run)}>${remedy.label}</button>` : nothing
+        }`;
+    })}
+    <p>${isMendable ? 'You can go back for it: what' : 'What'} you write here stays.</p>
+  </div>`;
 }

@@ -220,34 +220,7 @@ export async function startRun<T>(
           await recordFailure(error);
         }
       },
-      async each(doing, elements, load) {
-        let done = 0;
-        let lastLoaded = 0;
-        /** An element has timed out, and no other was loaded during that time. */
-        let isUnresponsive = false;
-        async function loadOne(element: (typeof elements)[number], index: number): Promise<void> {
-          const started = performance.now();
-          try {
-            await load(element, index);
-            lastLoaded = performance.now();
-          } catch (error) {
-            const isTimeout = error instanceof RequestFailure && error.reason === 'timeout';
-            isUnresponsive ||= isTimeout && lastLoaded < started;
-            throw error;
-          }
-        }
-        await pMap(
-          elements,
-          async (element, index) => {
-            // The remaining elements would time out, too, and delay all other requests.
-            if (!isUnresponsive) await run.skipOnFailure(loadOne(element, index));
-            done += 1;
-            run.progress(doing, done, elements.length);
-          },
-          CONST.ASYNC_LIMIT,
-          runSignal,
-        );
-      },
+      each: (doing, elements, work) => doEach(run, doing, elements, work),
       async store(...groups) {
         const firstUnknownCall = await (since ??= beginRead());
         // After a log-out, keys that depend on the user may already be those of another one.
@@ -266,4 +239,39 @@ export async function startRun<T>(
     if (isLoad) runningLoads -= 1;
     controller.abort();
   }
+}
+
+/** Described in `Run`. */
+async function doEach<T>(
+  run: Run,
+  doing: string,
+  elements: readonly T[],
+  work: (element: T, index: number) => Promise<unknown>,
+): Promise<void> {
+  let done = 0;
+  let lastSuccess = 0;
+  /** An element has timed out, and no other was done during that time. */
+  let isUnresponsive = false;
+  async function doOne(element: T, index: number): Promise<void> {
+    const started = performance.now();
+    try {
+      await work(element, index);
+      lastSuccess = performance.now();
+    } catch (error) {
+      const isTimeout = error instanceof RequestFailure && error.reason === 'timeout';
+      isUnresponsive ||= isTimeout && lastSuccess < started;
+      throw error;
+    }
+  }
+  await pMap(
+    elements,
+    async (element, index) => {
+      // The remaining elements would time out, too, and delay all other requests.
+      if (!isUnresponsive) await run.skipOnFailure(doOne(element, index));
+      done += 1;
+      run.progress(doing, done, elements.length);
+    },
+    CONST.ASYNC_LIMIT,
+    run.signal,
+  );
 }

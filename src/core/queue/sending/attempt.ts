@@ -70,7 +70,7 @@ export async function attempt(
 }
 
 async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean): Promise<Answer> {
-  const { number, ignoresConflicts } = call;
+  const { number } = call;
   const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
@@ -81,20 +81,8 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   const hopeless = abortWhenHopeless(context.signal);
   const picture = sendsPicture(write) ? watchPicture(context, call) : undefined;
   try {
-    const rebase = skipsRebase
-      ? undefined
-      : await prepareRebase(write, call.write, ignoresConflicts);
-    const serverRecord = rebase && (rebase.known ?? (await ask(rebase.request, hopeless.signal)));
-    if (serverRecord && serverRecord.verdict !== 'accepted')
-      return { ...serverRecord, isNotSent: true };
-    // Another user may have come in while it was read.
-    if (!isCurrentSession(context)) throw new RequestFailure('login');
-    const result = rebase && serverRecord ? await rebase.complete(serverRecord.reply) : { write };
-    if ('isMissing' in result) return { ...answered('', 'rejected'), isNotSent: true };
-    if ('conflict' in result) return inConflict(result.conflict);
-    const { write: rebased } = result;
-    // Nothing is left to send.
-    if (!rebased) return answered('');
+    const rebased = skipsRebase ? write : await rebase(context, call, write, hopeless.signal);
+    if ('verdict' in rebased) return rebased;
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
     const request = { ...toRequest(rebased, stampsOf(number, write), content), ...picture?.props };
@@ -114,6 +102,25 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     hopeless.end();
     picture?.end();
   }
+}
+
+/** What to send once the server's record is known; or the answer, if that shows that nothing is to be sent. */
+async function rebase(
+  context: SendContext,
+  { write: made, ignoresConflicts }: QueuedCall,
+  write: QueuedWrite,
+  signal: AbortSignal,
+): Promise<QueuedWrite | Answer> {
+  const prepared = await prepareRebase(write, made, ignoresConflicts);
+  if (!prepared) return write;
+  const serverRecord = prepared.known ?? (await ask(prepared.request, signal));
+  if (serverRecord.verdict !== 'accepted') return { ...serverRecord, isNotSent: true };
+  // Another user may have come in while it was read.
+  if (!isCurrentSession(context)) throw new RequestFailure('login');
+  const result = await prepared.complete(serverRecord.reply);
+  if ('isMissing' in result) return { ...answered('', 'rejected'), isNotSent: true };
+  if ('conflict' in result) return inConflict(result.conflict);
+  return result.write ?? answered('');
 }
 
 /** In the form of a refusal of the server, which earlier releases can show, too. */

@@ -68,12 +68,26 @@ export function requireRebaser(recordKey: string): void {
 interface RebaseRequest {
   readonly request: RequestProps;
   /** The reply, if the same was read a moment ago. */
-  readonly known?: { readonly verdict: 'accepted'; readonly reply: string };
+  readonly known: { readonly verdict: 'accepted'; readonly reply: string } | undefined;
   readonly complete: (reply: string) => Promise<Rebased>;
 }
 
 /** One reply serves all calls of one tap that read the same, such as those for the days of a week. */
 let last = { tap: 0, address: '', recordKey: '', at: 0, reply: '' };
+
+/** The last reply, if it serves this call, too. */
+function knownReply(write: QueuedWrite, address: string): RebaseRequest['known'] {
+  const { recordKey = '' } = write;
+  const [kind = '', user = ''] = recordKey.split('_');
+  const isKnown =
+    last.tap === timeOf(write) &&
+    last.address === address &&
+    last.recordKey.startsWith(`${kind}_${user}_`) &&
+    // The record itself has changed since, by the call before this one.
+    last.recordKey !== recordKey &&
+    isRecent(last.at, CONST.HALF_MINUTE);
+  return isKnown ? { verdict: 'accepted', reply: last.reply } : undefined;
+}
 
 /**
  * Undefined for a call that sends only what the user has changed. `made` is the same as its author has made it,
@@ -84,35 +98,23 @@ export async function prepareRebase(
   made = write,
   ignoresConflicts = false,
 ): Promise<RebaseRequest | undefined> {
-  const { base, target, recordKey = '', parameters, onConflict } = write;
-  const [kind = '', user = '', id = ''] = recordKey.split('_');
+  const { base, recordKey = '', parameters, onConflict } = write;
+  const [kind = '', , id = ''] = recordKey.split('_');
   const load = base && kinds.get(kind);
   if (!load) return undefined;
   const rebaser = await load();
-  const { request: toRequest, parametersFrom, merge = mergeChanges, onServerRecord } = rebaser;
-  const request = toRequest(id, base);
-  const isKnown =
-    last.tap === timeOf(write) &&
-    last.address === request.url &&
-    last.recordKey.startsWith(`${kind}_${user}_`) &&
-    // The record itself has changed since, by the call before this one.
-    last.recordKey !== recordKey &&
-    isRecent(last.at, CONST.HALF_MINUTE);
+  const { parametersFrom } = rebaser;
+  const request = rebaser.request(id, base);
+  const known = knownReply(write, request.url);
   return {
     request,
-    ...(isKnown && { known: { verdict: 'accepted', reply: last.reply } }),
+    known,
     async complete(reply) {
       const fields = record(parse(reply));
       if (rebaser.isMissing?.(fields, id)) return { isMissing: true };
-      if (!isKnown) {
-        last = {
-          tap: timeOf(write),
-          address: request.url,
-          recordKey,
-          at: Date.now(),
-          reply,
-        };
-        await onServerRecord?.(fields, base, parameters);
+      if (!known) {
+        last = { tap: timeOf(write), address: request.url, recordKey, at: Date.now(), reply };
+        await rebaser.onServerRecord?.(fields, base, parameters);
       }
       const server = parametersFrom(fields, id, parameters);
       if (!server) return { write };
@@ -128,18 +130,28 @@ export async function prepareRebase(
       if (conflict && !ignoresConflicts) return { conflict };
       // What its author saw, since something may have been added to that.
       const [, seen] = split(made.base, rebaser.compareOnly);
-      const merged = merge(server, base, { ...seen, ...parameters });
-      if (!merged) return { write: undefined };
-      const mergedTarget = target && merge(server, base, target);
-      return {
-        write: {
-          ...write,
-          parameters: withoutCompareOnly(merged, rebaser),
-          base: server,
-          ...(mergedTarget && { target: mergedTarget }),
-        },
-      };
+      return { write: putOnTop(server, { ...write, base }, seen, rebaser) };
     },
+  };
+}
+
+/** The call with the user's changes on top of the server's values; undefined if nothing is left to send. */
+function putOnTop(
+  server: Parameters,
+  { base, ...write }: QueuedWrite & { readonly base: Parameters },
+  seen: Parameters,
+  rebaser: Rebaser,
+): QueuedWrite | undefined {
+  const { merge = mergeChanges } = rebaser;
+  const { target } = write;
+  const merged = merge(server, base, { ...seen, ...write.parameters });
+  if (!merged) return undefined;
+  const mergedTarget = target && merge(server, base, target);
+  return {
+    ...write,
+    parameters: withoutCompareOnly(merged, rebaser),
+    base: server,
+    ...(mergedTarget && { target: mergedTarget }),
   };
 }
 
