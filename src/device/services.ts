@@ -45,7 +45,7 @@ export interface DataStorage {
     durability?: Durability,
   ): Promise<T>;
   /**
-   * Asks the browser never to clear the stored data. Called after a login, when there is something to lose.
+   * Asks the browser never to clear the stored data. Called after a log-in, when there is something to lose.
    */
   persist(): Promise<boolean>;
   /** Resolves when the system has cleared the stored data, while the client runs or since its last start. */

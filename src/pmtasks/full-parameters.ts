@@ -43,14 +43,14 @@ function renumberSteps(own: Parameters, base: Parameters, server: Parameters): P
 
 const statusOf = ({ status }: PMTask) => ({ qorsrstatus: status });
 
-const closed = ({ status, workSummary }: PMTask) => ({ status, workSummary });
+const statusAndSummary = ({ status, workSummary }: PMTask) => ({ status, workSummary });
 
 export const FULL_PARAMETERS: FullParameters<PMTask> = {
   submitComment: statusOf,
   submitHours: statusOf,
   submitReassignTask: ({ status, assignedToId }) => ({ status, assignee: assignedToId }),
-  submitCommentandClose: closed,
-  submitCommentandComplete: closed,
+  submitCommentandClose: statusAndSummary,
+  submitCommentandComplete: statusAndSummary,
   submitSaveSteps: (task) => ({ ...stepParameters(task), texts: tickKeys(task.steps) }),
   submitSaveReadings: readingParameters,
 };

@@ -45,9 +45,10 @@ export async function rollBack(signal: AbortSignal): Promise<void> {
 
   onQueue((event) => {
     if ('about' in event && event.about) {
-      const isForgotten = event.type === 'deleted' && event.creates;
-      const isRefused = event.type !== 'sent' && !isForgotten;
-      if (isRefused || rolledBack.has(event.about)) add(event.about, event.moves);
+      // With its creation, the record itself was deleted.
+      const isRecordGone = event.type === 'deleted' && event.creates;
+      const isUndone = event.type !== 'sent' && !isRecordGone;
+      if (isUndone || rolledBack.has(event.about)) add(event.about, event.moves);
     }
     if (event.type === 'refused') void readBeforeOthers();
   }, signal);

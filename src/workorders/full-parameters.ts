@@ -8,9 +8,10 @@ import type { Parameters } from '../core/requests/builders.ts';
 import type { FullParameters } from '../records/save.ts';
 import type { WorkOrder } from './work-order.ts';
 
+// `qorsrstatus` is sent; `status` and `assignee` are only compared, as the basis of a decision.
 const statusOf = ({ status }: WorkOrder) => ({ qorsrstatus: status });
 const assigneeIn = ({ assignToSelected }: WorkOrder) => ({ assignee: assignToSelected });
-const closed = ({ status, workSummary }: WorkOrder) => ({ status, workSummary });
+const statusAndSummary = ({ status, workSummary }: WorkOrder) => ({ status, workSummary });
 const criticalOf = ({ alert }: WorkOrder) => ({ prm_alert: alert || '' });
 
 export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
@@ -25,9 +26,9 @@ export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitReassignTask: (order) => ({ status: order.status, ...assigneeIn(order) }),
   acknowledgeTask: assigneeIn,
   submitArrival: assigneeIn,
-  closeTask: closed,
-  submitCommentandClose: closed,
-  submitCommentandComplete: closed,
+  closeTask: statusAndSummary,
+  submitCommentandClose: statusAndSummary,
+  submitCommentandComplete: statusAndSummary,
   submitSaveDetails: ({ details }) => ({ prm_details: details.trim() }),
   submitForm: ({ formData }) => formParameters(formData, answersTo(fieldsOf(formData), {})),
   submitUpdateForm: ({ questions }, sent) => presentAnswers(sent, questions),

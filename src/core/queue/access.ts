@@ -13,7 +13,7 @@ import { getPMO, ownerOf, type Session } from '../session/session.ts';
 import type { Call } from '../store/database.ts';
 
 export interface User {
-  /** Their login name. */
+  /** Their log-in name. */
   readonly login: string;
   /** Logs them in again and renews the session; false if that was not possible. */
   readonly logIn: () => Promise<boolean>;

@@ -410,7 +410,7 @@ test('on a full disk no write is kept, but those kept before go out', async () =
     reason: 'full',
   });
   setMode('emulatedOffline', false);
-  // As after a restart: the login is accepted anew.
+  // As after a restart: the log-in is accepted anew.
   await logIn('ann');
   expect(await hasCalls()).toBe(false);
   expect(received).toHaveLength(1);

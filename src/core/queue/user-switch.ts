@@ -27,7 +27,7 @@ export async function openQueue(user: User): Promise<void> {
 }
 
 /**
- * If the same login name comes back with another user id, its account was created anew. The calls of the old
+ * If the same log-in name comes back with another user id, its account was created anew. The calls of the old
  * account are taken over, since nobody else could send them; but not those for another organization.
  */
 async function takeOver(login: string): Promise<void> {
@@ -59,13 +59,13 @@ async function takeOver(login: string): Promise<void> {
 
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
-/** The server has accepted the user's login in this run. */
+/** The server has accepted the user's log-in in this run. */
 export function allowSending(): void {
   setAccepted(true);
   void drain();
 }
 
-/** The login names of other users whose changes wait here: of all, or only of the last session's user. */
+/** The log-in names of other users whose changes wait here: of all, or only of the last session's user. */
 export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'): Promise<string[]> {
   const last = ownerOf(getPMO());
   const names = (await waitingByAuthor())

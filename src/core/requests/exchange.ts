@@ -13,7 +13,7 @@ const IDLE_TIMEOUT = CONST.ONE_MINUTE;
 
 interface Exchange extends RequestProps {
   readonly timeout: number;
-  /** The session token, '' before a login. */
+  /** The session token, '' before a log-in. */
   readonly QTOK: string;
 }
 

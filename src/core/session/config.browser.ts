@@ -5,7 +5,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const serve = (text: string) => vi.stubGlobal('fetch', async () => new Response(text));
 
-test('an empty address means the server of the app itself, in the list too', async () => {
+test('an empty address means the server that serves the client, in the list too', async () => {
   serve('{ "defaultEndpoint": "", "endpoints": ["https://test.example", ""] }');
   await loadConfig();
   expect(config()).toMatchObject({

@@ -1,6 +1,6 @@
 /**
- * Settings of a deployment, which need no build: `config.json` beside the app, read at every start. Without a
- * network the last copy is used. Missing settings are empty, and so are all if there is no such file.
+ * Settings of a deployment, which need no build: `config.json` beside the client, read at every start.
+ * Without a network the last copy is used. Missing settings are empty, and so are all if there is no such file.
  */
 import type { PhoneFacts } from '../../device/services.ts';
 import { CONST } from '../constants.ts';
@@ -16,11 +16,9 @@ export interface RemoteScript {
 }
 
 interface Config {
-  /**
-   * The server used before a login, as protocol://host. An empty address means the server of the app itself.
-   */
+  /** The server used before a log-in, as protocol://host. Empty for the one that serves the client. */
   readonly defaultEndpoint: string;
-  /** Other servers, which the support can choose on the login page by a hidden switch. */
+  /** Other servers, which the support can choose on the log-in page by a hidden switch. */
   readonly endpoints: readonly string[];
   readonly supportEmail: string;
   readonly supportPhone: string;
@@ -45,7 +43,7 @@ export function config(): Config {
 
 export async function loadConfig(): Promise<void> {
   try {
-    // The app waits for this file when it starts, but works without it.
+    // The client waits for this file when it starts, but works without it.
     const signal = AbortSignal.timeout(CONST.TEN_SECONDS);
     const response = await fetch('config.json', { signal });
     if (response.status !== 404) current = decode(await response.json());

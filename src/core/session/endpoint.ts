@@ -1,5 +1,5 @@
 /**
- * The server that a login goes to: the deployment's own, or the one that the support has chosen for this
+ * The server that a log-in goes to: the deployment's own, or the one that the support has chosen for this
  * device by a hidden switch.
  */
 import { config } from './config.ts';
@@ -28,7 +28,7 @@ export function readEndpoint(address: string): Endpoint | undefined {
   return { protocol: isPlain ? 'http' : 'https', endpoint: url.host };
 }
 
-/** Sends logins there from now on, also after a restart. */
+/** Sends log-ins there from now on, also after a restart. */
 export async function chooseEndpoint(address: string): Promise<void> {
   await setKV('endpoint0', address);
   chosen = readEndpoint(address);

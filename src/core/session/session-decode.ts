@@ -1,4 +1,4 @@
-/** The session: all that the server says about a user at login, decoded once into types. */
+/** The session: all that the server says about a user at log-in, decoded once into types. */
 import {
   decimal,
   flag,

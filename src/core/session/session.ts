@@ -38,7 +38,7 @@ export function getPMO(): Session {
 }
 
 /**
- * Makes the session that a login has opened the current one at once, and resolves when it is stored for the
+ * Makes the session that a log-in has opened the current one at once, and resolves when it is stored for the
  * next start. On a full disk the last one stays stored; with the new one the client can still send what fills
  * the disk. `home` is given for a user who has logged in on this device before.
  */
@@ -52,13 +52,13 @@ export async function setPMO(loginReply: unknown, home?: string): Promise<Sessio
   return getPMO();
 }
 
-/** Restores the session of the last login; false if nobody has ever logged in on this device. */
+/** Restores the session of the last log-in; false if nobody has ever logged in on this device. */
 export async function refreshPMO(): Promise<boolean> {
   const before = held;
   const session = await lastSession();
   if (!session) return false;
   const QTOK = await device.vault.getSecret(tokenName(session));
-  // If a login was answered meanwhile, its session is newer.
+  // If a log-in was answered meanwhile, its session is newer.
   if (held === before) hold({ ...session, QTOK });
   return true;
 }

@@ -1,6 +1,6 @@
 /**
  * The key-value store: texts by key, on the device. A write resolves when it is on the disk. An update gets
- * the value as it is stored at that moment, so that changes by several tabs don't overwrite each other.
+ * the value as it is stored at that moment, so that changes by several windows don't overwrite each other.
  */
 import { hear } from '../windows.ts';
 import type { StoreNames } from 'idb';
@@ -158,14 +158,14 @@ export async function applyOps<N extends StoreNames<Tables>>(
 }
 
 const changed = new Listeners<{ keys: readonly string[]; elsewhere: boolean }>();
-const tabs = new BroadcastChannel('store');
-hear<readonly string[]>(tabs, (keys) => changed.emit({ keys, elsewhere: true }));
+const windows = new BroadcastChannel('store');
+hear<readonly string[]>(windows, (keys) => changed.emit({ keys, elsewhere: true }));
 
-/** Emits that the values of these keys have changed: this tab and all others drop their copies in memory. */
+/** Emits that these values have changed: this window and all others drop their copies in memory. */
 export function announce(keys: readonly string[]): void {
   if (keys.length === 0) return;
   changed.emit({ keys, elsewhere: false });
-  tabs.postMessage(keys);
+  windows.postMessage(keys);
 }
 
 export function onChanged(

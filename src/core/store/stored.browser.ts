@@ -12,7 +12,7 @@ beforeEach(start);
 const decode = vi.fn((json: unknown) => (Array.isArray(json) ? (json as string[]) : undefined));
 const numbers = () => new Stored<readonly string[]>('numbers', decode, []);
 
-/** The store as another tab has it: a module of its own, which hears of this one only by message. */
+/** The store as another window has it: a module of its own, which hears of this one only by message. */
 const otherTab = async () => {
   const address = './store.ts?tab';
   return (await import(/* @vite-ignore */ address)) as typeof import('./store.ts');
@@ -41,7 +41,7 @@ test('a value is decoded once, whoever reads it and however it is changed', asyn
   expect(await getKV('numbers')).toBe('["1","2"]');
 });
 
-test('changes made at once by two tabs all count, and both see them', async () => {
+test('changes made at once by two windows all count, and both see them', async () => {
   const stored = numbers();
   const other = await otherTab();
   await stored.read();

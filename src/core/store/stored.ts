@@ -1,5 +1,5 @@
 /**
- * One JSON value of the store, as typed data. It is decoded once and then held in memory, until this tab or
+ * One JSON value of the store, as typed data. It is decoded once and then held in memory, until this window or
  * another one changes it. Only one module owns a key, and nobody changes a value in place.
  */
 import { logError } from '../errors.ts';

@@ -29,7 +29,7 @@ export const GENERIC = {
   ],
   CANCEL_ADD_CODE_EQ_BUTTONS_ONLY: ['Cancel', 'Add Code to Equipment Record'],
 
-  // Login.
+  // Log-in.
   LOGIN_WITH_NETWORK:
     'Offline mode cannot be accessed until an online sync has occurred.\nPlease check your internet connection and press "ok"',
   LOGIN_ERROR_TRY_AGAIN: 'Login unsuccessful. Please try again.',

@@ -64,7 +64,7 @@ export function restore(
   return difference(restored, server).length > 0 ? restored : undefined;
 }
 
-interface Refused {
+interface Change {
   readonly parameters: Parameters;
   readonly decided?: Parameters;
   readonly base?: Parameters;
@@ -73,7 +73,7 @@ interface Refused {
 /** The `base` that a later change would have if this one had never been made. */
 export function baseWithout(
   base: Parameters,
-  { parameters, decided, base: older = {} }: Refused,
+  { parameters, decided, base: older = {} }: Change,
 ): Parameters {
   const left = { ...parameters, ...decided };
   const names = Object.keys({ ...base, ...older });
