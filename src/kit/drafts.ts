@@ -106,7 +106,7 @@ async function removeStored(storeKey: string): Promise<void> {
   await delKV(storeKey);
 }
 
-/** For the draft of another form, which ends with a change such as the closing of its record. */
+/** Discards the draft of another form that a change has ended, as when the form's record was closed. */
 export async function discardDraft(key: string): Promise<void> {
   await (findOpenDraft(key)?.discard() ?? removeStored(storeKeyOf(key)));
 }
@@ -115,7 +115,7 @@ export async function discardDraft(key: string): Promise<void> {
 export const photosIn = (stored: readonly (string | undefined)[]): readonly string[] =>
   stored.flatMap((draft) => text(record(decodeJSON(draft))['address']) || []);
 
-/** Removes these drafts in the transaction of that change. Call `discardDraft` for each after it. */
+/** Removes such drafts in the transaction of the change. Call `discardDraft` for each after it. */
 export const removalOf = (keys: readonly string[]): StoreOps => remove(keys.map(storeKeyOf));
 
 /**

@@ -37,7 +37,8 @@ function endedSince(
   const mayStillClose = status === 'Completed' && parameters['qorsrstatus'] === 'Closed';
   const hasRoom = fits(joinSummaries({ workSummary }, base, parameters));
   if ((isUnchanged || mayStillClose) && hasRoom) return undefined;
-  // An earlier answer may have been lost, or it may be the summary of the user's own completion.
+  // If the user's summary is there already, nothing is left to send: they completed the record with it before, or
+  // it has arrived and only the answer was lost.
   const known = [{ workSummary }, base].map(summaryIn);
   const isSettled = 'workSummary' in parameters && known.includes(summaryIn(parameters));
   return { words: `It is ${status.toLowerCase()} already.`, isSettled };

@@ -248,8 +248,9 @@ function callOf<T extends Editable>(
 }
 
 /**
- * Adds what the record has to the `given` parameters of a change that sends that, too. Such a change is rebased:
- * `base` has the values from before it, `target` and `decided` those from after it.
+ * For a change that sends more than the user has changed: adds the record's other values to those that are `given`.
+ * The queue rebases it by its `base`, which has all these values from before the change. `target` and `decided`
+ * have them from after it.
  */
 function withFullParameters<T extends Editable>(
   kind: EditableKind<T>,
@@ -262,7 +263,7 @@ function withFullParameters<T extends Editable>(
   const after = change?.(record, at) ?? record;
   const [full, decided] = split(fullParameters?.(after, given), kind.compareOnly);
   const sent = { ...parameters, ...full, ...given };
-  // A value that equals its base counts as unchanged: the server's wins.
+  // What is sent as it is in the base counts as unchanged, so the server's value wins.
   const base = serverWins ?? fullParameters?.(record, sent);
   if (!base) return { sent };
   requireRebaser(kind.key(record.serviceRequestId));

@@ -191,7 +191,6 @@ export async function forgetOldChanges(): Promise<void> {
 
 /** Whose calls are sent, and which of them later than their turn. */
 export interface QueueView {
-  /** Whose calls. */
   readonly owner: string;
   /** Calls that aren't tried again for now: others may overtake them. */
   readonly skipped: ReadonlyMap<number, unknown>;

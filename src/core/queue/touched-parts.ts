@@ -66,7 +66,7 @@ export function overwrittenParts(newer: QueuedWrite, older: QueuedWrite): readon
   return touchedParts(older).filter((part) => !isAddition(part) && parts.has(part));
 }
 
-/** What is decided about a record while it is open. */
+/** The parts that only matter while a record is open: a closing outdates them. */
 const DECISIONS: readonly string[] = [
   'acknowledgement',
   'arrival',
@@ -78,7 +78,10 @@ const DECISIONS: readonly string[] = [
   CLOSE,
 ] satisfies readonly Part[];
 
-/** The same for a refused change: an accepted closing also outdates all decisions from before. */
+/**
+ * The parts of a refused change that a newer, accepted one makes pointless: those that it overwrites and, if it
+ * closes the record, all parts of an earlier decision.
+ */
 export function outdatedParts(newer: QueuedWrite, older: QueuedWrite): readonly string[] {
   const parts = touchedParts(older);
   const isOutdated =

@@ -53,7 +53,7 @@ const TASK_DECISIONS: readonly unknown[] = [
   'submitCommentandComplete',
 ] satisfies ChangeParameters['fsbmt'][];
 
-/** Whether it is decided about a work order or a PM task while that is open. */
+/** Whether this is a decision about an open work order or PM task, such as to hold or to close it. */
 export const isTaskDecision = ({ fsbmt }: Parameters) => TASK_DECISIONS.includes(fsbmt);
 
 /** Which parts of its record a change writes, such as `hold` or `answer q_12`: see `touched-parts.ts`. */

@@ -14,7 +14,7 @@ import { isAnswer, judge, type Verdict } from './verdict.ts';
 
 let online = true;
 let checkedAt = Date.now();
-/** The result of the last probe. */
+/** Whether the last probe got no reply, a server error or an error page. */
 let isDown = false;
 const listeners = new Listeners<boolean>();
 

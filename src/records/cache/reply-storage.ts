@@ -42,6 +42,7 @@ export function replyStorage<T extends Editable, R extends Identified>(
     let underPlaceholder: string | undefined;
     const replace = (stored: string | undefined) => {
       const ours = stored ?? underPlaceholder;
+      // Only a copy with something that was created here has what the server's lacks.
       const before = kind.inherit && ours?.includes('VANTRO') ? decode(ours) : undefined;
       const after = before ? kind.inherit!(fresh, before) : fresh;
       const kept = before ? encode(after) : reply;

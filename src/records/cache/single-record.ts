@@ -83,7 +83,7 @@ export function renewerOf<T extends Editable, R extends Identified>(
     if (stored && (await isRefusedRecord(cache.key(stored.serviceRequestId)))) {
       throw new RequestFailure('pending');
     }
-    // Removed when the record was changed here.
+    // None if the record was changed here since it was read.
     const [code] = stored ? await getChangeCodes([cache.key(stored.serviceRequestId)]) : [];
     return renewRecord(
       async (run) => {

@@ -149,6 +149,7 @@ export async function startRun<T>(
   const controller = new AbortController();
   const runSignal = AbortSignal.any([stay(), controller.signal, ...(signal ? [signal] : [])]);
 
+  /** The number of the first call that the replies may lack. */
   let since: Promise<number> | undefined;
   /** Shared by all parts that wait for the server. */
   let waitingForServer: Promise<void> | undefined;
@@ -222,10 +223,10 @@ export async function startRun<T>(
       },
       each: (doing, elements, work) => doEach(run, doing, elements, work),
       async store(...groups) {
-        const firstUnknownCall = await (since ??= beginRead());
+        const firstLacking = await (since ??= beginRead());
         // After a log-out, keys that depend on the user may already be those of another one.
         runSignal.throwIfAborted();
-        await storeUnlessWritten(firstUnknownCall, ...groups);
+        await storeUnlessWritten(firstLacking, ...groups);
       },
     };
     return run;

@@ -32,7 +32,10 @@ export function endRejection({ recordKey }: Outline): void {
   if (recordKey === rejected.recordKey) rejected = { recordKey: '', since: 0, last: 0 };
 }
 
-/** The session has been checked by now, so one more try is enough for a record whose changes are rejected. */
+/**
+ * If the server has just rejected another change of the same record, this one counts as tried twice. The session was
+ * checked then, so one more try is enough.
+ */
 function firstTry(recordKey: string | undefined, kind: Failure): Tries {
   const isRejected =
     kind === 'noes' && recordKey === rejected.recordKey && isRecent(rejected.last, MIN_DURATION);
