@@ -195,30 +195,10 @@ function callOf<T extends Editable>(
   at: Date,
   creation?: Pick<QueuedWrite, 'creates' | 'referencedBy'>,
 ): QueuedWrite {
-  const {
-    parameters,
-    references = [],
-    touches,
-    dependsOn,
-    formValues,
-    adds,
-    deletes,
-    enclosed,
-    onConflict,
-  } = write;
+  const { parameters, touches, dependsOn, formValues, adds, deletes, enclosed, onConflict } = write;
   const isNew = creation !== undefined;
-  const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
-  const { serviceRequestId: id, buildingId } = record;
-  const itself = kind.reference?.(record) ?? serviceRequest(id);
   const toReq = (isNew && kind.creationReq) || getPropsReq;
-  const common = {
-    subTT: parameters['subTT'] ?? kind.subTT,
-    ...(isNew
-      ? { ...referenceParameters(...references), extMappings: 1, [placeholderAs]: id }
-      : referenceParameters(itself, ...references)),
-    ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
-    tz: at.getTime(),
-  };
+  const common = commonParameters(kind, record, write, at, isNew);
   const given = { ...parameters, ...common };
   // Nobody else can have changed a new record.
   const { sent, ...compared } = isNew
@@ -228,7 +208,7 @@ function callOf<T extends Editable>(
     sent,
     {
       module_name: kind.bucket(record),
-      recordKey: kind.key(id),
+      recordKey: kind.key(record.serviceRequestId),
       ...(record.externalMapping && { previousRecordKey: kind.key(record.externalMapping) }),
       touches,
       ...(dependsOn && { dependsOn }),
@@ -245,6 +225,27 @@ function callOf<T extends Editable>(
     },
     kind.useDoubleNames,
   );
+}
+
+/** What every change says: which record it is about, in which building, and when the user acted. */
+function commonParameters<T extends Editable>(
+  kind: EditableKind<T>,
+  record: T,
+  { parameters, references = [] }: Write<T>,
+  at: Date,
+  isNew: boolean,
+): Parameters {
+  const { site = 'id_site', placeholderAs = 'sr_externalMapping' } = kind;
+  const { serviceRequestId: id, buildingId } = record;
+  const itself = kind.reference?.(record) ?? serviceRequest(id);
+  return {
+    subTT: parameters['subTT'] ?? kind.subTT,
+    ...(isNew
+      ? { ...referenceParameters(...references), extMappings: 1, [placeholderAs]: id }
+      : referenceParameters(itself, ...references)),
+    ...((isNew || !kind.isSiteSentOnce) && { [site]: buildingId }),
+    tz: at.getTime(),
+  };
 }
 
 /**
