@@ -54,7 +54,7 @@ export function mergeImpairment(
   own: Parameters,
 ): Parameters | undefined {
   if (!('impDurationHours' in own)) return own;
-  // Calls of an older version have no duration in their base.
+  // Calls of earlier releases have no duration in their base.
   const before = base['duration'] ?? server['duration'];
   const others = Math.max(0, integer(server['duration']) - integer(before));
   const added = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);

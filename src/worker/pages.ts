@@ -4,7 +4,7 @@ import { idleLock } from '../idle-lock.ts';
 declare const self: ServiceWorkerGlobalScope;
 
 const PAGE = new URL('./', self.registration.scope).href;
-/** Pages of earlier versions take every message for a notification. With these fields they ignore it. */
+/** Pages of earlier releases take every message for a notification. With these fields they ignore it. */
 const NO_NOTIFICATION = { wasTapped: true, isClickable: false };
 const IDLE_LOCK = idleLock(self.registration.scope);
 /** How long a page has to answer, in milliseconds. */

@@ -1,4 +1,4 @@
-/** Translates calls to and from their stored form, and reads those that older versions have stored. */
+/** Translates calls to and from their stored form, and reads those that earlier releases have stored. */
 import type { Parameters } from '../requests/builders.ts';
 import { record, text, type Fields } from '../text/decode.ts';
 import { addition, CLOSE } from './touched-parts.ts';
@@ -75,7 +75,7 @@ const asComment = (closing: Parameters): Parameters => ({
   commentPMO: true,
 });
 
-/** The first versions stored the URL, with a number that is no longer valid. */
+/** The first releases stored the URL, with a number that is no longer valid. */
 function fromAddress(url: string, { module_name }: Readonly<Record<string, unknown>>) {
   const [address = '', query = ''] = url.split(/\?(.*)/s);
   const pairs = query.split('&').map((pair) => pair.split('=').map(unescape));
@@ -83,7 +83,7 @@ function fromAddress(url: string, { module_name }: Readonly<Record<string, unkno
   return { servlet: address.endsWith('PM') ? 'OBMBPM' : 'OBMB', parameters, module_name };
 }
 
-/** Later versions didn't store which parts a change touches. It follows from what the change does. */
+/** Later releases didn't store which parts a change touches. It follows from what the change does. */
 const PARTS: Partial<Record<ChangeParameters['fsbmt'], QueuedWrite['touches']>> = {
   submitAnswersComplete: CLOSE,
   closeTask: CLOSE,

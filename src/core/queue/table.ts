@@ -320,7 +320,7 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
 
 async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | undefined> {
   const next = found && (await unseal(...found));
-  // A closing that an older version has queued doesn't list its photos, so all earlier ones go first.
+  // A closing that an earlier release has queued doesn't list its photos, so all earlier ones go first.
   const isOlderClosing = closesRecord(next?.write) && !next?.write?.dependsOn;
   return isOlderClosing && view.photosLast ? nextCall({ ...view, photosLast: false }) : next;
 }

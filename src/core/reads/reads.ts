@@ -35,6 +35,7 @@ export function beginRead(): Promise<number> {
   const owner = ownerOf(getPMO());
   return transact(['calls', 'written'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls').index('photo');
+    // A photo changes no value that a read would replace.
     const unsent = await Promise.all(
       [PICTURE.none, PICTURE.other].map((picture) => calls.getKey([owner, picture])),
     );

@@ -74,7 +74,7 @@ export async function readRequestLog(): Promise<LoggedRequest[]> {
   return [...ended, ...running];
 }
 
-/** Rows of older versions: some still contain secrets, and some were cut and are no JSON any more. */
+/** Rows of earlier releases: some still contain secrets, and some were cut and are no JSON any more. */
 function decodeRow(text: string): readonly LoggedRequest[] {
   try {
     return [masked(JSON.parse(text) as LoggedRequest)];

@@ -121,7 +121,7 @@ function storeSession(session: Session): Promise<void> {
 
 const lastSession = async () => (await lastPMO.read()) ?? shortPMO.read();
 
-/** A session that an older version has stored lacks newer fields: these get their defaults. */
+/** A session that an earlier release has stored lacks newer fields: these get their defaults. */
 function restore(json: unknown): Session | undefined {
   const fields = record(json);
   return fields.id ? { ...loggedOut(), home: text(fields.endpoint), ...fields } : undefined;

@@ -25,6 +25,7 @@ export interface Call {
   readonly pmoId?: string;
   /** Under which name it counts as unsent. */
   readonly bucket: string;
+  /** Whether it sends a picture, or waits for one. */
   readonly photo: (typeof PICTURE)[keyof typeof PICTURE];
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
   readonly about?: string | readonly string[];
@@ -93,7 +94,7 @@ export interface Tables extends DBSchema {
       readonly isTold: boolean;
       /** The parts of the record that newer accepted calls have overwritten. */
       readonly toldAnew?: readonly string[];
-      /** From older versions: a newer call was accepted, which may have overwritten some of its parts. */
+      /** From earlier releases: a newer call was accepted, which may have overwritten some of its parts. */
       readonly isOutdated?: boolean;
       /** A message to tenants who have got a later one since. */
       readonly isOvertaken?: boolean;

@@ -1,5 +1,5 @@
 /**
- * Converts the draft of an older version, which stored the time of opening and the notified contacts in
+ * Converts the draft of an earlier release, which stored the time of opening and the notified contacts in
  * another form.
  */
 import { tryStore } from '../../core/store/try-store.ts';

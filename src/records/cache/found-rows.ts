@@ -35,7 +35,7 @@ export function foundRows<T extends Identified, R extends Identified>({
   const stored = new Stored<Found<R> | undefined>(
     key,
     (json) => {
-      // An earlier version kept what was looked up as a question.
+      // An earlier release kept what was looked up as a question.
       const { lookup, question, data } = record(json);
       return { lookup: text(lookup ?? question), data: list(data, decodeRow) };
     },

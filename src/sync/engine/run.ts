@@ -81,7 +81,7 @@ export interface Watcher {
 }
 
 /** One of several kinds of data that a run loads. */
-export interface RunPart extends Pick<Watcher, 'progress' | 'missed'> {
+interface RunPart extends Pick<Watcher, 'progress' | 'missed'> {
   /**
    * Others wait for it but can do without, so a reply that doesn't begin within half a minute is a failure.
    */

@@ -106,7 +106,7 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
     return new Map(addresses.map((address, index) => [address, sizes[index]!]));
   }
 
-  /** Earlier versions of the client stored files without their sizes. */
+  /** Earlier releases stored files without their sizes. */
   async function measure(address: string): Promise<number> {
     const file = await get(address);
     const size = file ? sizeOf(file) : 0;
