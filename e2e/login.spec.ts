@@ -30,7 +30,7 @@ test('a first login loads the data, and from then on the client opens inside', a
   await expect(page.locator('#liWorkOrders')).toContainText('25 assigned to you');
   await page.evaluate(() => navigator.serviceWorker.ready);
 
-  // The login page is not even built.
+  // The log-in page is not even built.
   await page.reload();
   await expect(menu(page)).toBeVisible();
   await expect(page.locator('#pageLogin')).toHaveCount(0);

@@ -24,7 +24,7 @@
     (event) => {
       const address = event.filename || addressOf(event.target);
       const words = document.getElementById('notLoaded');
-      // It has gone where the client has started all the same.
+      // Once the client has started, the page has no such message any more.
       if (!words || !address.startsWith(assets)) return;
       words.hidden = false;
       words

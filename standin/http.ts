@@ -6,7 +6,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 
 export interface Call {
-  /** A login is known by its path, a log-out by `logout`, all else by `subTT`. */
+  /** A log-in is known by its path, a log-out by `logout`, all else by `subTT`. */
   readonly name: string;
   readonly isWrite: boolean;
   readonly host: string;

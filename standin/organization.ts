@@ -48,7 +48,7 @@ export interface OrganizationOptions extends Partial<Size> {
 }
 
 interface JournalEntry {
-  /** The login name of the one whose session it came with. */
+  /** The log-in name of the one whose session it came with. */
   readonly user: string | undefined;
   /** `login`, `logout`, or the call's `subTT`. */
   readonly name: string;

@@ -188,7 +188,10 @@ export async function reloadInspections(signal: AbortSignal, watcher: Watcher): 
   await startRun('reload', loadInspections, { signal, watcher });
 }
 
-/** Reads an inspection, and those of its sections that are `wanted`. */
+/**
+ * Reads an inspection, and those of its sections that are `wanted`. Whether an unknown inspection has sections
+ * is only known from its reply: then it is read once more, with them.
+ */
 const readWith =
   (wanted: (section: Section) => boolean): ReadOne<Inspection> =>
   async (run, id, timeout) => {

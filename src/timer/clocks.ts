@@ -2,8 +2,8 @@
  * Stores the user's work clocks, one for each record. At most one of them runs. All changes are store
  * operations, so that they can share a transaction with other changes:
  *
- *     await commit(turn(clock, 'stopped'));
- *     await save(arrive(), turn(clock, 'running'));
+ *     await commit(setClockStatus(clock, 'stopped'));
+ *     await save(workOrders, order, arrive(), setClockStatus(clock, 'running'));
  */
 import { getPMO } from '../core/session/session.ts';
 import type { StoreOps } from '../core/store/store.ts';
@@ -136,7 +136,7 @@ export function pauseEnded(endedAt: number): StoreOps {
   );
 }
 
-/** Leaves that clock paused: the user has not worked on. */
+/** Leaves that clock paused, and forgets when the client was closed: the user didn't work on after that. */
 export function leavePaused(only: string): StoreOps {
   return change(
     ({ id }) => id === only,

@@ -1,12 +1,12 @@
-/** Photos and signatures: kept with their work order, and given back under an address of their own. */
+/** Photos and signatures: kept with what they belong to, and given back under an address of their own. */
 import { ROOM_FOR_IDS } from '../data/buildings.ts';
 import type { Data } from '../data/data.ts';
 import type { Attachment, Party, Task } from '../data/records.ts';
 import type { Asked } from './route.ts';
 import { sentFlag, sentTime } from './wire.ts';
 
-/** Adds the sent picture to the work order; an upload without one adds nothing. */
-export function addDocument(order: Pick<Task, 'documents'>, asked: Asked): Attachment | undefined {
+/** Adds the sent picture to its owner, such as a work order or an answer. Without a picture it adds nothing. */
+export function addDocument(owner: Pick<Task, 'documents'>, asked: Asked): Attachment | undefined {
   const { data, user, parameters, files, at } = asked;
   const isSignature = parameters.get('dfiletype') === 'b64';
   const photo = files.find(({ field }) => field === 'dfileupload');
@@ -26,7 +26,7 @@ export function addDocument(order: Pick<Task, 'documents'>, asked: Asked): Attac
     by: user.party.name,
   };
   data.documents.push(document);
-  order.documents.push(document);
+  owner.documents.push(document);
   return document;
 }
 

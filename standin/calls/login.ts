@@ -1,4 +1,4 @@
-/** What a login tells the client: who the user is, what is allowed, and the organization's own rules. */
+/** What a log-in tells the client: who the user is, what is allowed, and the organization's own rules. */
 import type { Data } from '../data/data.ts';
 import { MATERIAL_CATEGORIES } from '../data/charges.ts';
 import { EQUIPMENT_CATEGORIES, EQUIPMENT_STATUSES } from '../data/equipment/equipment.ts';

@@ -64,8 +64,8 @@ export function pagePhotoOverlayLoaded({
   const closed = new Promise((close) => signal.addEventListener('abort', close));
   /** The camera or library is open. */
   let isChoosing = false;
-  // Once the page is closed, the draft stays locked until its photo is stored, but not for a camera: some never
-  // return.
+  // The draft stays locked until its photo is stored, even if the page is closed before. An open camera doesn't
+  // keep it locked, since some never return.
   const done = closed.then(() => (isChoosing ? undefined : working));
   const opening = openDraft(draftKey, signal, done);
   // Read in advance, since the browser opens a camera only right after a tap.

@@ -161,7 +161,7 @@ export async function logOut(why = ''): Promise<void> {
   void stopRemoteScripts(forgotten);
 }
 
-/** Back to the login page. Without a log-out the credentials stay there for another try. */
+/** Back to the log-in page. Without a log-out the credentials stay there for another try. */
 async function leave(): Promise<void> {
   endStay();
   await resetTo('pageLogin');

@@ -1,6 +1,6 @@
 /**
  * The name and the password of the user who is logged in on this device, in the protected storage.
- * They are there from an accepted login to the log-out.
+ * They are there from an accepted log-in to the log-out.
  */
 import { clearPMO, getPMO, ownerOf, refreshPMO } from '../../core/session/session.ts';
 import { tryStore } from '../../core/store/try-store.ts';

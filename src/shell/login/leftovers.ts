@@ -7,7 +7,7 @@ import { forgetToken, refreshPMO } from '../../core/session/session.ts';
 import { countUnsent } from '../../sync/counters.ts';
 import { openNetwork } from '../../sync/on-demand/mode.ts';
 
-/** Answers the login name of another user whose changes still wait, if there is one. */
+/** Answers the log-in name of another user whose changes still wait, if there is one. */
 export async function sendLeftovers(
   login: string,
   showFlushing: (isFlushing: boolean) => void,

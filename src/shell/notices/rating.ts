@@ -11,8 +11,8 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 
 /**
- * They belong to the device, not to a user: the first log-in, the last "Remind me later", and whether the
- * question is settled.
+ * The store keys of the first log-in, the last "Remind me later", and whether the question is settled. They
+ * belong to the device, not to a user.
  */
 export const RATING_KEYS = ['dateStartedApp', 'remindPressedDate', 'rateNever'] as const;
 

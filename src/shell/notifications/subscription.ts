@@ -50,7 +50,7 @@ export function endSubscription(): void {
 /** Chromium refuses to persist the stored data until notifications are allowed. */
 const persistData = () => void device.storage.persist();
 
-/** Each start asks to persist the data anyway. */
+/** True at first, since each start asks to persist the data anyway. */
 let wereAllowed = true;
 
 /** Subscribes again, since browsers end subscriptions and operators change the key. */

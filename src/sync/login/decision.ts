@@ -21,7 +21,7 @@ import { renewOwnLists } from './own-lists.ts';
 /**
  * Loads the user's data. Resolves to whether they may enter the main menu: at once if their data are on the
  * device, which are then renewed in the background; otherwise when the loading page is done. False if they
- * stay at the login page.
+ * stay at the log-in page.
  */
 export async function smartLoadFromLogin(kind: WatchedKind | SilentKind): Promise<boolean> {
   if (isWatched(kind)) return openNetwork(() => watch(kind));

@@ -29,7 +29,7 @@ export interface Case {
   readonly session: Session;
 }
 
-/** Completing an order doesn't need labor, but closing it later does. */
+/** Whether the order lacks the labor that closing it needs. Completing it needs none. */
 export const lacksLabor = ({ order, session }: Omit<Case, 'building'>) =>
   session.onCloseRequireTimeWO && !hasLabor(order.history);
 
