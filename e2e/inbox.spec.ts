@@ -34,7 +34,7 @@ test('a message leads to its work order, and is read on the server, too', async 
   await expect(inbox.messages.first()).toContainText(newest.subject);
   await inbox.messages.first().click();
   const order = new WorkOrderScreens(page);
-  await expect(order.details).toContainText(`#${newest.order.id}`);
+  await expect(order.details).toContainText(`#${newest.matter.id}`);
   await expect.poll(() => newest.isSeen).toBe(true);
   await expect(inbox.messageCount).toHaveText(String(unread.length - 1));
   // Back leads through the module's own pages.

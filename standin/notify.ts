@@ -19,8 +19,8 @@ export function welcome(
   const message = messages.find(({ isSeen }) => !isSeen);
   if (!subscription || !message || known.has(subscription.endpoint)) return;
   known.add(subscription.endpoint);
-  const { order, from, subject } = message;
-  const payload = { boType: 'wo', boId: order.id, message: `${from}: ${subject}` };
+  const { matter, from, subject } = message;
+  const payload = { boType: 'wo', boId: matter.id, message: `${from}: ${subject}` };
   const send = () =>
     void push.send(subscription, payload).catch((error: unknown) => {
       console.log(`A notification could not be sent. ${String(error)}`);

@@ -9,8 +9,8 @@ type ImpairmentType = ImpairmentTypes['types'][number];
 type Building = NonNullable<ImpairmentTypes['buildings']>[number];
 export type KeyContact = Building['keyContacts'][number];
 
-/** An event of an impairment, named by the flag of the contacts who have to be notified. */
-export type Event = 'isCreated' | 'isRestored' | 'isExtended';
+/** When contacts have to be notified, named by the flag of those contacts. */
+export type Occasion = 'isCreated' | 'isRestored' | 'isExtended';
 
 export function decodeTypes({ impairmentTypeData, notificationProfileData, bldgData }: Fields) {
   return {
@@ -82,14 +82,14 @@ export function typesToCreate(all: ImpairmentTypes, buildingId: string): readonl
 export function contactsFor(
   { types, profiles, buildings }: ImpairmentTypes,
   { buildingId, typeId }: { readonly buildingId: string; readonly typeId: string },
-  event: Event,
+  occasion: Occasion,
 ): readonly KeyContact[] | undefined {
   const type = types.find((one) => one.id === typeId);
   if (type?.profileId === '') return [];
   if (!type || !profiles || !buildings) return undefined;
   const profile = profiles.find((one) => one.id === type.profileId);
   const notifiedKinds = new Set(
-    profile?.contacts.filter((one) => one[event]).map(({ contactTypeId }) => contactTypeId),
+    profile?.contacts.filter((one) => one[occasion]).map(({ contactTypeId }) => contactTypeId),
   );
   const people = buildings.find((one) => one.id === buildingId)?.keyContacts ?? [];
   const found = people.filter(({ contactTypeId }) => notifiedKinds.has(contactTypeId));

@@ -24,7 +24,7 @@ export async function isStarted(inspection: Identified): Promise<boolean> {
 }
 
 /** Fails silently on a full disk: then the button still says "Start", and works all the same. */
-export async function start(inspection: Identified): Promise<void> {
+export async function rememberStart(inspection: Identified): Promise<void> {
   if (await isStarted(inspection)) return;
   const entry = { inspId: lastingId(inspection), started: true };
   await tryStore(started.update(({ data }) => ({ data: [...data, entry] })));

@@ -89,7 +89,7 @@ export async function filesOfRecord(of: RecordWithFiles): Promise<readonly Recor
   const byId = new Map(listed.map((file) => [file.uniqueDocumentId, file]));
   const pending = await photosOf(of);
   // Not awaited, so that the screen can show the files at once.
-  void removeListed(
+  void replaceByCopies(
     pending.filter(({ uniqueDocumentId: id, sentAt }) => sentAt && byId.has(id)),
     byId,
   );
@@ -134,7 +134,7 @@ export async function photosOf({
  * Removes pending photos that the server lists. Their files stay on the device as copies of the server's,
  * since it may soon be offline again.
  */
-async function removeListed(
+async function replaceByCopies(
   photos: readonly PendingPhoto[],
   listed: ReadonlyMap<string, Attachment>,
 ): Promise<void> {

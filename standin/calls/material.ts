@@ -5,8 +5,8 @@ import type { Task } from '../data/records.ts';
 import { askedBuilding } from './buildings.ts';
 import { refuse, type Asked } from './route.ts';
 
-export function useMaterial(order: Task, { parameters }: Asked): string | undefined {
-  const material = order.building.materials.find(({ id }) => id === Number(parameters.get('pdm')));
+export function useMaterial(task: Task, { parameters }: Asked): string | undefined {
+  const material = task.building.materials.find(({ id }) => id === Number(parameters.get('pdm')));
   const quantity = Number(parameters.get('pdqty'));
   return material && quantity ? `${material.name} x ${quantity}` : undefined;
 }

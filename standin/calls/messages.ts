@@ -12,8 +12,8 @@ export function listMessages({ data, user }: Asked): object {
   return {
     data: messagesOf(data, user).map((message) => ({
       id: sentId(message.id),
-      objectId: message.order.id,
-      objectType: kindOf(message.order),
+      objectId: message.matter.id,
+      objectType: kindOf(message.matter),
       subject: message.subject,
       fromPartyName: message.from,
       dateCreated: sentTime(message.at),
@@ -37,18 +37,18 @@ export function readMessage({ data, user, parameters }: Asked): object {
 }
 
 /** People who can log in find it among their messages. All others get an e-mail or a text. */
-export function sendMessage(order: Matter, asked: Asked): [string, string] | undefined {
+export function sendMessage(matter: Matter, asked: Asked): [string, string] | undefined {
   const { data, user, parameters, at } = asked;
   const subject = parameters.get('comment') ?? '';
   const ids = [...parameters]
     .filter(([name]) => /^pid_\d+$/.test(name))
     .map(([, id]) => Number(id));
-  const people = [order.contact, ...data.assignees].filter(({ id }) => ids.includes(id));
+  const people = [matter.contact, ...data.assignees].filter(({ id }) => ids.includes(id));
   const told = [...people.map(({ name }) => name), parameters.get('misc_email')].filter(Boolean);
   if (!subject || told.length === 0) return undefined;
   for (const to of data.users.filter(({ party }) => people.includes(party))) {
     const id = ++data.lastId;
-    data.messages.push({ id, to, order, subject, from: user.party.name, at, isSeen: false });
+    data.messages.push({ id, to, matter, subject, from: user.party.name, at, isSeen: false });
   }
   return [`Message "${subject}"`, `Sent to ${told.join(', ')}`];
 }

@@ -1,5 +1,5 @@
 /** Systems of buildings that are out of service, and who has to be told of them. */
-import type { Building, HistoryEntry, Location, Party } from './records.ts';
+import type { Building, HistoryEntry, Named, Party } from './records.ts';
 
 const HOUR = 60 * 60 * 1000;
 const DAY = 24 * HOUR;
@@ -28,12 +28,12 @@ export interface Impairment {
   status: ImpairmentStatus;
   restoredAt: number | undefined;
   readonly assignee: Party;
-  task: Location | undefined;
+  task: Named | undefined;
   readonly comments: HistoryEntry[];
   readonly history: HistoryEntry[];
 }
 
-interface ImpairmentType extends Location {
+interface ImpairmentType extends Named {
   /** 0 for one that nobody has to be told of. */
   readonly profileId: number;
 }

@@ -1,9 +1,9 @@
 /** What has happened in buildings, and who and what was involved. */
-import type { Building, HistoryEntry, Location, Matter, Party, Question } from './records.ts';
+import type { Building, HistoryEntry, Named, Matter, Party, Question } from './records.ts';
 
 const HOUR = 60 * 60 * 1000;
 
-interface IncidentType extends Location {
+interface IncidentType extends Named {
   /** The optional sections that its incidents have. */
   readonly isShowEmergency: boolean;
   readonly isShowPersons: boolean;

@@ -18,7 +18,7 @@ export function writeMessages(to: User, orders: readonly WorkOrder[], now: numbe
     .map((order, place) => ({
       id: to.id * 1000 + place,
       to,
-      order,
+      matter: order,
       subject: SUBJECTS[place % SUBJECTS.length]!,
       from: order.contact.name,
       at: Math.round((order.createdAt + now) / 2),

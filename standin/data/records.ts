@@ -51,7 +51,7 @@ export interface TimeCardDay {
   readonly code: number;
 }
 
-export interface Location {
+export interface Named {
   readonly id: number;
   readonly name: string;
 }
@@ -62,7 +62,7 @@ export interface Suite {
   readonly name: string;
   readonly category: string;
   readonly categoryId: number;
-  readonly inOfficeLocations: readonly Location[];
+  readonly inOfficeLocations: readonly Named[];
 }
 
 export interface Contact extends Party {
@@ -97,7 +97,7 @@ export interface Building {
     readonly state: string;
     readonly zip: string;
   };
-  readonly floors: readonly Location[];
+  readonly floors: readonly Named[];
   readonly suites: readonly Suite[];
   tenants: readonly Tenant[];
   laborRates: readonly Rate[];
@@ -257,7 +257,7 @@ export interface Equipment {
   readonly externalMapping?: string;
   readonly building: Building;
   name: string;
-  category: Location;
+  category: Named;
   suite: Suite | undefined;
   /** Its place there, in words. */
   location: string;
@@ -276,7 +276,7 @@ export interface Equipment {
 export interface Message {
   readonly id: number;
   readonly to: User;
-  readonly order: Matter;
+  readonly matter: Matter;
   readonly subject: string;
   readonly from: string;
   readonly at: number;

@@ -31,7 +31,8 @@ export function actions({ leave }: Editor<Equipment>) {
     next({ record: equipment }: Props) {
       // A save sends all fields, and a partial record doesn't have them.
       if (equipment.isPartial) return nothing;
-      const edit = () => transition('pageEqRecord', { id: equipment.id, code: '', isEdited: true });
+      const edit = () =>
+        transition('pageEqRecord', { id: equipment.id, code: '', opensForm: true });
       return html`<button id="btnEqRecordEdit" class="main" @click=${tap(edit)}>Edit</button>`;
     },
   };

@@ -14,7 +14,7 @@ export { markup };
 
 /** `code` was scanned and isn't assigned to anything; '' for none. */
 type Opened =
-  | { readonly id: string; readonly code: string; readonly isEdited?: true }
+  | { readonly id: string; readonly code: string; readonly opensForm?: true }
   /** For a new record. */
   | { readonly buildingId: string; readonly code: string };
 
@@ -32,7 +32,7 @@ export function pageEqRecordLoaded({ args, leave, signal }: OpenPage<'pageEqReco
     actions: getDOM('eqActions'),
     leave,
   };
-  if ('buildingId' in args || args.isEdited) void attempt(() => showForm(host, args, signal));
+  if ('buildingId' in args || args.opensForm) void attempt(() => showForm(host, args, signal));
   else void editRecord(recordScreen(args), host, args.id, signal);
 }
 
@@ -48,6 +48,6 @@ export async function pageEqRecordShown({
     if (buildingId) await downloadEquipment(buildingId);
   });
   // Back skips a record that was deleted meanwhile.
-  if (!backwards || !('id' in args) || args.isEdited) return;
+  if (!backwards || !('id' in args) || args.opensForm) return;
   if (!(await allEquipment.read(args.id))) await leave();
 }

@@ -2,7 +2,7 @@
 import type { Summary } from '../../buildings/buildings.ts';
 import type * as records from '../../records/editor/section.ts';
 import { durationOf, sayDuration, type Impairment } from '../impairment.ts';
-import { contactsFor, type Event, type ImpairmentTypes } from '../types.ts';
+import { contactsFor, type Occasion, type ImpairmentTypes } from '../types.ts';
 
 export interface Known {
   /** Undefined if they are not on the device. */
@@ -13,12 +13,12 @@ export interface Known {
 export type Props = records.SectionProps<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
 
-/** Who has to be notified of an event, and what they are notified of. */
-export function whomToNotify({ types, record }: Props, event: Event) {
+/** Who has to be notified on an occasion, and what they are notified of. */
+export function whomToNotify({ types, record }: Props, occasion: Occasion) {
   const { site: buildingId, impairmentTypeId: typeId } = record;
   return {
     /** Undefined if they are not on the device. */
-    contacts: types && contactsFor(types, { buildingId, typeId }, event),
+    contacts: types && contactsFor(types, { buildingId, typeId }, occasion),
     // Changes only when somebody extends it. The status may become "Overdue" during a call, and a server in
     // another time zone writes the expected end differently.
     of: sayDuration(durationOf(record)),

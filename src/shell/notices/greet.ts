@@ -4,13 +4,13 @@ import { askForRating } from './rating.ts';
 import { offerUpgrade } from './upgrade.ts';
 
 /** Log-ins whose user is still to be asked, or is being asked. */
-const greeted = new WeakSet<AbortSignal>();
+const toGreet = new WeakSet<AbortSignal>();
 
 /** Waits for the menu, so that nobody is disturbed at their work. */
 export async function greet(stay: AbortSignal): Promise<void> {
-  if (greeted.has(stay)) return;
-  greeted.add(stay);
+  if (toGreet.has(stay)) return;
+  toGreet.add(stay);
   await menuShown(stay);
   if (!(await offerUpgrade())) await askForRating();
-  greeted.delete(stay);
+  toGreet.delete(stay);
 }

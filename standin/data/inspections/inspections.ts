@@ -8,7 +8,7 @@ import type {
   Attachment,
   Building,
   Equipment,
-  Location,
+  Named,
   Party,
   PMTask,
   Suite,
@@ -32,7 +32,7 @@ export interface InspectionSection {
   readonly id: number;
   readonly name: string;
   /** Only sections of a dynamic inspection have a floor and a suite. */
-  readonly floor?: Location;
+  readonly floor?: Named;
   readonly suite?: Suite;
   code: number;
   readonly questions: readonly InspectionQuestion[];

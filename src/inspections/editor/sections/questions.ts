@@ -5,7 +5,7 @@
 import { html, nothing } from 'lit-html';
 import { tap } from '../../../kit/controls/binding.ts';
 import { ask } from '../../../kit/pages.ts';
-import { start } from '../../started.ts';
+import { rememberStart } from '../../started.ts';
 import { offersOf } from '../offers.ts';
 import type { Answering } from '../../answering/answering.ts';
 import type { Editor, Props } from '../section.ts';
@@ -15,7 +15,7 @@ export async function questions(editor: Editor, answers: Answering) {
   const asked = await bodyQuestions(editor, answers);
 
   async function openSections({ record: inspection }: Props): Promise<void> {
-    await start(inspection);
+    await rememberStart(inspection);
     const isCompleted = await ask('pageSectionStatus', { id: inspection.serviceRequestId });
     if (isCompleted) await editor.leave();
   }
