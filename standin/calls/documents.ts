@@ -2,7 +2,7 @@
 import { ROOM_FOR_IDS } from '../data/buildings.ts';
 import type { Data } from '../data/data.ts';
 import type { Attachment, Party, Task } from '../data/records.ts';
-import type { Asked } from './route.ts';
+import { mappingsIn, type Asked } from './route.ts';
 import { sentFlag, sentTime } from './wire.ts';
 
 /** Adds the sent picture to its owner, such as a work order or an answer. Without a picture it adds nothing. */
@@ -32,12 +32,8 @@ export function addDocument(owner: Pick<Task, 'documents'>, asked: Asked): Attac
 
 /** A phone may make the document's id from a placeholder, and then sends it among the mappings. */
 function uniqueIdIn(parameters: URLSearchParams): string {
-  const mappings = JSON.parse(parameters.get('extMappingJSON') ?? '[]') as {
-    name: string;
-    externalMapping: string;
-  }[];
-  const mapped = mappings.find(({ name }) => name === 'uniqueDocumentId')?.externalMapping;
-  return mapped ?? parameters.get('uniqueDocumentId') ?? '';
+  const mapped = mappingsIn(parameters).find(({ name }) => name === 'uniqueDocumentId');
+  return mapped?.externalMapping ?? parameters.get('uniqueDocumentId') ?? '';
 }
 
 const FILES = '/zadader/servlet/documents';

@@ -11,8 +11,8 @@ import {
 } from '../data/impairments.ts';
 import type { HistoryEntry, User } from '../data/records.ts';
 import { askedBuilding, buildingsOf } from './buildings.ts';
-import { refuse, type Asked, type Route } from './route.ts';
-import { sentFlag, sentId, sentTime } from './wire.ts';
+import { mappingsIn, refuse, type Asked, type Route } from './route.ts';
+import { entryRecord, sentFlag, sentId, sentTime } from './wire.ts';
 
 const MINUTE = 60_000;
 
@@ -67,23 +67,18 @@ function impairmentRecord(one: Impairment): object {
     linkedTaskName: task?.name ?? '',
     linkedTasks: [],
     linkedEquipment: [],
-    comments: one.comments.map(entryRecord),
-    history: one.history.map(entryRecord),
+    comments: one.comments.map(numberedEntry),
+    history: one.history.map(numberedEntry),
   };
 }
 
-const entryRecord = ({ details, notifications = '', at, by }: HistoryEntry, place: number) => ({
+const numberedEntry = (entry: HistoryEntry, place: number) => ({
   id: place + 1,
-  details,
-  notifications,
-  dateCreated: sentTime(at),
-  createdBy: by,
+  ...entryRecord(entry),
 });
 
 function askedImpairment({ data, parameters }: Asked): Impairment | undefined {
-  const [mapping] = JSON.parse(parameters.get('extMappingJSON') ?? '[]') as {
-    externalMapping: string;
-  }[];
+  const [mapping] = mappingsIn(parameters);
   return mapping
     ? [...data.impairments.values()].find((one) => one.externalMapping === mapping.externalMapping)
     : data.impairments.get(Number(parameters.get('impId')) - 500_000);

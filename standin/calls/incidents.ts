@@ -5,13 +5,13 @@
 import { mayEnter, nextCode, type Data } from '../data/data.ts';
 import { INCIDENT_LABELS, INCIDENT_STATUSES, INCIDENT_TYPES } from '../data/incidents.ts';
 import type { Incident, Involved } from '../data/incidents.ts';
-import type { HistoryEntry, User } from '../data/records.ts';
+import type { User } from '../data/records.ts';
 import { takeAnswers } from './answers.ts';
 import { askedBuilding } from './buildings.ts';
 import { documentRecord } from './documents.ts';
-import { refuse, type Asked, type Route } from './route.ts';
+import { mappingsIn, refuse, type Asked, type Route } from './route.ts';
 import { change, changeReply, MATTER_ACTIONS, type Action } from './task-changes.ts';
-import { sentFlag, sentId, sentTime } from './wire.ts';
+import { entryRecord, sentFlag, sentId, sentTime } from './wire.ts';
 
 /** The newest first. */
 export function incidentsOf({ incidents }: Data, user: User): Incident[] {
@@ -86,24 +86,9 @@ const SERVICES = [
   'Departure',
 ] as const;
 
-const entryRecord = ({ details, notifications = '', at, by }: HistoryEntry) => ({
-  details,
-  notifications,
-  dateCreated: sentTime(at),
-  createdBy: by,
-});
-
 const involvedRecord =
   (idName: string) =>
   ({ id, values }: Involved) => ({ [idName]: sentId(id), ...values });
-
-interface Mapping {
-  readonly name: string;
-  readonly externalMapping: string;
-}
-
-const mappingsIn = (parameters: URLSearchParams) =>
-  JSON.parse(parameters.get('extMappingJSON') ?? '[]') as readonly Mapping[];
 
 function askedIncident({ data, parameters }: Asked): Incident | undefined {
   const mapping = mappingsIn(parameters).find(({ name }) => name === 'sr');

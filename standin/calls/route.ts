@@ -11,6 +11,17 @@ export interface Asked {
   readonly at: number;
 }
 
+interface Mapping {
+  readonly name: string;
+  readonly objectType: string;
+  readonly externalMapping: string;
+}
+
+/** The fields of a request that name a thing by the placeholder or key that a phone gave it. */
+export function mappingsIn(parameters: URLSearchParams): readonly Mapping[] {
+  return JSON.parse(parameters.get('extMappingJSON') || '[]') as Mapping[];
+}
+
 /** `success` is true unless the answer says otherwise. */
 export type Route = (asked: Asked) => object;
 

@@ -5,7 +5,7 @@ import { layoutOf, listLayouts } from '../../data/equipment/equipment-layout.ts'
 import type { Equipment } from '../../data/records.ts';
 import { askedBuilding } from '../buildings.ts';
 import { documentRecord } from '../documents.ts';
-import { refuse, type Asked, type Route } from '../route.ts';
+import { mappingsIn, refuse, type Asked, type Route } from '../route.ts';
 import { sentFlag, sentId, sentTime } from '../wire.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -16,8 +16,7 @@ export function visibleEquipment({ data, user }: Asked): Equipment[] {
 
 /** Finds equipment by its id, or by the placeholder that a phone gave it. */
 export function askedEquipment(asked: Asked): Equipment | undefined {
-  const mappings = asked.parameters.get('extMappingJSON');
-  const [entry] = JSON.parse(mappings ?? '[]') as { externalMapping: string }[];
+  const [entry] = mappingsIn(asked.parameters);
   const id = Number(asked.parameters.get('equip_id'));
   return visibleEquipment(asked).find((one) =>
     entry ? one.externalMapping === entry.externalMapping : one.id === id,

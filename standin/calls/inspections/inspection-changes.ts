@@ -12,7 +12,7 @@ import { findTenant } from '../../data/rules.ts';
 import { addDocument } from '../documents.ts';
 import { takeAnswers } from './inspection-questions.ts';
 import { findInspection } from './inspections.ts';
-import { refuse, type Asked } from '../route.ts';
+import { mappingsIn, refuse, type Asked } from '../route.ts';
 import { change, changeReply, findAssignee, TASK_ACTIONS, type Action } from '../task-changes.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -62,11 +62,7 @@ function touch({ sections }: Inspection, changed: Inspection['header'], { data }
 
 /** Finds the question whose answer this parameter names, by the answer's id or the phone's key for it. */
 function questionNamed(name: string, inspection: Inspection, { parameters }: Asked) {
-  const mappings = JSON.parse(parameters.get('extMappingJSON') ?? '[]') as {
-    name: string;
-    externalMapping: string;
-  }[];
-  const key = mappings.find((one) => one.name === name)?.externalMapping;
+  const key = mappingsIn(parameters).find((one) => one.name === name)?.externalMapping;
   const id = Number(parameters.get(name));
   return questionsOf(inspection).find((one) =>
     key ? one.keys?.answer === key : answerId(one) === id,

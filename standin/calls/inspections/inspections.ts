@@ -7,9 +7,9 @@ import { documentRecord } from '../documents.ts';
 import { isDone, isComplete, linkedOrders, questionRecord } from './inspection-questions.ts';
 import { templateFlags } from './inspection-templates.ts';
 import { listReply } from '../lists.ts';
-import { refuse, type Asked } from '../route.ts';
+import { mappingsIn, refuse, type Asked } from '../route.ts';
 import { isOpen } from '../task-changes.ts';
-import { sentFlag, sentId, sentTime } from '../wire.ts';
+import { entryRecord, sentFlag, sentId, sentTime } from '../wire.ts';
 
 function select(data: Data, user: User, wanted: (one: Inspection) => boolean): Inspection[] {
   return [...data.inspections.values()]
@@ -23,9 +23,7 @@ export function ownInspections(data: Data, user: User): Inspection[] {
 
 /** One is named by its id, or by the placeholder that a phone gave it. */
 export function findInspection({ data, parameters }: Asked): Inspection | undefined {
-  const mappings = parameters.get('extMappingJSON');
-  const entries = JSON.parse(mappings ?? '[]') as { name: string; externalMapping: string }[];
-  const named = entries.find(({ name }) => name === 'sr')?.externalMapping;
+  const named = mappingsIn(parameters).find(({ name }) => name === 'sr')?.externalMapping;
   if (named === undefined) return data.inspections.get(Number(parameters.get('sr')));
   return [...data.inspections.values()].find(({ externalMapping }) => externalMapping === named);
 }
@@ -112,12 +110,7 @@ function inspectionRecord(inspection: Inspection, withOrders: boolean): object {
       withOrders && {
         assocWorkOrders: linkedOrders(sections.flatMap(({ questions }) => questions)),
       }),
-    history: inspection.history.map(({ details, notifications = '', at, by }) => ({
-      details,
-      notifications,
-      dateCreated: sentTime(at),
-      createdBy: by,
-    })),
+    history: inspection.history.map(entryRecord),
     ...(documents.length > 0 ? { documents: documents.map(documentRecord) } : {}),
   };
 }

@@ -3,9 +3,9 @@ import { mayEnter, type Data } from '../../data/data.ts';
 import type { Equipment, PMTask, User } from '../../data/records.ts';
 import { documentRecord } from '../documents.ts';
 import { askedEquipment } from '../equipment/equipment.ts';
-import type { Asked } from '../route.ts';
+import { mappingsIn, type Asked } from '../route.ts';
 import { isOpen } from '../task-changes.ts';
-import { sentFlag, sentId, sentTime } from '../wire.ts';
+import { entryRecord, sentFlag, sentId, sentTime } from '../wire.ts';
 
 function select(data: Data, user: User, wanted: (task: PMTask) => boolean): PMTask[] {
   return [...data.pmTasks.values()]
@@ -19,16 +19,9 @@ export function ownPMTasks(data: Data, user: User): PMTask[] {
 
 /** A task is named by its id, or by the placeholder that a phone gave it. */
 export function findPMTask({ data, parameters }: Asked): PMTask | undefined {
-  const named = placeholderIn(parameters);
+  const named = mappingsIn(parameters)[0]?.externalMapping;
   if (named === undefined) return data.pmTasks.get(Number(parameters.get('sr')));
   return [...data.pmTasks.values()].find(({ externalMapping }) => externalMapping === named);
-}
-
-function placeholderIn(parameters: URLSearchParams): string | undefined {
-  const mappings = parameters.get('extMappingJSON');
-  if (!mappings) return undefined;
-  const [entry] = JSON.parse(mappings) as { externalMapping: string }[];
-  return entry?.externalMapping;
 }
 
 export function listPMTasks(asked: Asked): object {
@@ -124,12 +117,7 @@ function taskRecord(task: PMTask): object {
     partsAndTools: task.partsAndTools,
     onCloseRequireStepsPM: sentFlag(id, true),
     workSummary: task.workSummary,
-    history: task.history.map(({ details, notifications = '', at, by }) => ({
-      details,
-      notifications,
-      dateCreated: sentTime(at),
-      createdBy: by,
-    })),
+    history: task.history.map(entryRecord),
     ...(task.documents.length > 0 ? { documents: task.documents.map(documentRecord) } : {}),
   };
 }

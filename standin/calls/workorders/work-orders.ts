@@ -5,9 +5,9 @@ import { ORGANIZATION } from '../../data/names.ts';
 import type { User, WorkOrder } from '../../data/records.ts';
 import { documentRecord } from '../documents.ts';
 import { listReply } from '../lists.ts';
-import type { Asked } from '../route.ts';
+import { mappingsIn, type Asked } from '../route.ts';
 import { isOpen } from '../task-changes.ts';
-import { sentTime, sentFlag, sentId } from '../wire.ts';
+import { entryRecord, sentFlag, sentId, sentTime } from '../wire.ts';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -29,10 +29,9 @@ export function unassignedWorkOrders(data: Data, user: User): WorkOrder[] {
 
 /** A record is named by its id, or by the placeholder that a phone gave it. */
 export function findWorkOrder({ data, parameters }: Asked): WorkOrder | undefined {
-  const mappings = parameters.get('extMappingJSON');
-  if (!mappings) return data.workOrders.get(Number(parameters.get('sr')));
-  const entries = JSON.parse(mappings) as { objectType: string; externalMapping: string }[];
-  const entry = entries.find(({ objectType }) => objectType === 'SERVICE_REQUEST');
+  const mappings = mappingsIn(parameters);
+  if (mappings.length === 0) return data.workOrders.get(Number(parameters.get('sr')));
+  const entry = mappings.find(({ objectType }) => objectType === 'SERVICE_REQUEST');
   return entry && data.placeholders.get(entry.externalMapping);
 }
 
@@ -176,12 +175,7 @@ function workOrderRecord(order: WorkOrder): object {
     explLongetude: stampedPosition?.longitude ?? '',
     implLatitude: photoPosition?.latitude ?? '',
     implLongetude: photoPosition?.longitude ?? '',
-    history: order.history.map(({ details, notifications = '', at, by }) => ({
-      details,
-      notifications,
-      dateCreated: sentTime(at),
-      createdBy: by,
-    })),
+    history: order.history.map(entryRecord),
     // Records without documents have no such list at all.
     ...(order.documents.length > 0 ? { documents: order.documents.map(documentRecord) } : {}),
   };
