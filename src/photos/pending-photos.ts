@@ -3,6 +3,7 @@
  * their record as soon as they are saved. A pending photo is removed once the server lists it, a day after it
  * was sent, or when the user deletes its upload.
  */
+import { CONST } from '../core/constants.ts';
 import { getCalls, getRefusedCalls, onQueue, type RefusedChange } from '../core/queue/queue.ts';
 import { photoOf } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -37,7 +38,6 @@ export interface PendingPhoto {
 
 type ByRecord = Readonly<Record<string, readonly PendingPhoto[]>>;
 
-const A_DAY = 24 * 60 * 60 * 1000;
 /** In bytes. Photos from the camera are smaller; of a larger one, the server's reduced copy is better. */
 const LARGEST_COPY = 1_000_000;
 
@@ -193,7 +193,8 @@ export async function tidyPendingPhotos(): Promise<void> {
   const done = new Set([...known].flatMap(({ link }) => (needed.has(link) ? [] : link)));
   await markSent(({ link }) => done.has(link), Date.now());
   // A time in the future counts as old, too: the phone's clock was set back.
-  const isOld = ({ sentAt = Date.now() }: PendingPhoto) => Math.abs(Date.now() - sentAt) > A_DAY;
+  const isOld = ({ sentAt = Date.now() }: PendingPhoto) =>
+    Math.abs(Date.now() - sentAt) > CONST.ONE_DAY;
   await drop((photo) => done.has(photo.link) && isOld(photo));
 }
 

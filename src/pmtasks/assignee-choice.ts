@@ -6,6 +6,12 @@ import { canBeChosen } from '../core/text/decode.ts';
 import { choice } from '../kit/controls/choice.ts';
 import { blocker, sayNone } from '../kit/views/missing-data.ts';
 
+/** The chosen assignee, or else the first of the list. Undefined if the device doesn't have the building. */
+export function assigneeIn(building: Building | undefined, chosenId: string): Assignee | undefined {
+  const assignees = building?.assignees ?? [];
+  return assignees.find(({ id }) => id === chosenId) ?? assignees[0];
+}
+
 interface AssigneeChoice {
   readonly id: string;
   /** Undefined if the device doesn't have it. */

@@ -2,6 +2,7 @@
  * The weeks for which time can be reported. They cover whole months around today, and begin on the
  * organization's first day of the week.
  */
+import { CONST } from '../core/constants.ts';
 import type { Session } from '../core/session/session.ts';
 import { formatDateShort } from '../core/text/dates.ts';
 
@@ -18,7 +19,7 @@ export const DAY_NAMES = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 
 const WEEK = DAY_NAMES.length;
 /** The length of a month in the organization's settings, in milliseconds. */
-const MONTH = 31 * 24 * 60 * 60 * 1000;
+const MONTH = 31 * CONST.ONE_DAY;
 
 /** The first and the last day for which time can be reported. */
 export function monthRange(

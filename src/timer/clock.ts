@@ -2,6 +2,7 @@
  * A work clock: the seconds counted so far, and the time at which it was started again. The time that it
  * shows is computed from these, so that nothing is lost while the phone sleeps.
  */
+import { CONST } from '../core/constants.ts';
 import type { ModuleName } from '../sync/modules.ts';
 
 export interface Clock {
@@ -25,8 +26,7 @@ export function secondsOf({ status, ticks, since }: Clock, now: number): number 
   return status === 'running' ? ticks + Math.max(0, now - since) / 1000 : ticks;
 }
 
-const HALF_A_DAY = 12 * 60 * 60 * 1000;
-const FIVE_MINUTES = 5 * 60 * 1000;
+const HALF_A_DAY = CONST.ONE_DAY / 2;
 
 /**
  * By how much the phone's time was changed by hand, in milliseconds; 0 if it wasn't. `passed` is the time
@@ -34,7 +34,7 @@ const FIVE_MINUTES = 5 * 60 * 1000;
  * half a day a phone is always awake for some minutes.
  */
 export function clockChange(passed: number, awake: number): number {
-  return passed < 0 || (passed >= HALF_A_DAY && awake < FIVE_MINUTES) ? passed : 0;
+  return passed < 0 || (passed >= HALF_A_DAY && awake < CONST.FIVE_MINUTES) ? passed : 0;
 }
 
 /** In hours; a missing, negative or invalid value counts as 0. */

@@ -1,4 +1,5 @@
 /** An announcement: what the user has entered, its faults, and the parameters of its request. */
+import { CONST } from '../../core/constants.ts';
 import type { ChangeParameters } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDate, parseDate } from '../../core/text/dates.ts';
@@ -36,8 +37,6 @@ export interface Announcement extends Entered {
   readonly displayTo: string;
 }
 
-const TWO_DAYS = 2 * 24 * 60 * 60 * 1000;
-
 /** What is entered, as it would be posted now. */
 export function announcementOf(entered: Entered, now: number): Announcement {
   const day = (at: number) => formatDate(new Date(at));
@@ -45,7 +44,7 @@ export function announcementOf(entered: Entered, now: number): Announcement {
   return {
     ...entered,
     displayFrom: displayFrom ?? day(now),
-    displayTo: displayTo ?? day(now + TWO_DAYS),
+    displayTo: displayTo ?? day(now + 2 * CONST.ONE_DAY),
   };
 }
 

@@ -2,6 +2,7 @@
  * Stores copies of the server's files on this device, within a budget of their own. They are evicted when
  * there is no room for what a user saves.
  */
+import { CONST } from '../../core/constants.ts';
 import { getPMO, ownerOf } from '../../core/session/session.ts';
 import { singleFlight } from '../../core/single-flight.ts';
 import { tryStore } from '../../core/store/try-store.ts';
@@ -18,7 +19,6 @@ const COPIES = 'cache-';
 const BUDGET = 40_000_000;
 /** In bytes: how much is evicted at once, and how far running downloads may exceed the budget. */
 const STEP = 10_000_000;
-const A_DAY = 24 * 60 * 60 * 1000;
 
 /** The room for copies when the disk was last full, and when that was: it isn't filled again for a day. */
 const roomWhenFull = new Stored<{ readonly room: number; readonly at: number }>(
@@ -32,7 +32,7 @@ const roomWhenFull = new Stored<{ readonly room: number; readonly at: number }>(
 
 async function budget(): Promise<number> {
   const { room, at } = await roomWhenFull.read();
-  return Math.abs(Date.now() - at) < A_DAY ? Math.min(room, BUDGET) : BUDGET;
+  return Math.abs(Date.now() - at) < CONST.ONE_DAY ? Math.min(room, BUDGET) : BUDGET;
 }
 
 export const isAtServer = (path: string) => path.startsWith('/');

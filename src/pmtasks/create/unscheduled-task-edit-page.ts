@@ -1,6 +1,6 @@
 /** The form of an unscheduled PM task that is created from another record. */
 import { html, render } from 'lit-html';
-import type { Assignee, Building } from '../../buildings/building.ts';
+import type { Building } from '../../buildings/building.ts';
 import { buildingSource } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
@@ -12,7 +12,7 @@ import { watch } from '../../records/watch.ts';
 import { isPlaceholder, lastingId } from '../../records/reference.ts';
 import type { Alongside } from '../../records/save.ts';
 import type { TaskSeed } from '../../records/module-links.ts';
-import { assigneeChoice } from '../assignee-choice.ts';
+import { assigneeChoice, assigneeIn } from '../assignee-choice.ts';
 import type { PMTask } from '../pm-task.ts';
 import { pmTasks } from '../repository.ts';
 import { faultIn, newTaskOf, type Entered } from './new-task.ts';
@@ -62,10 +62,7 @@ export async function pageUnscheduledTaskEditLoaded({
   );
   const { typed } = task;
   let building: Building | undefined;
-  function chosen(): Assignee | undefined {
-    const assignees = building?.assignees ?? [];
-    return assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
-  }
+  const chosen = () => assigneeIn(building, typed.value.assignee);
 
   function draw(): void {
     const entered = typed.value;

@@ -1,6 +1,6 @@
 /** The form that adds an unscheduled task for a machine. It is listed once the server has created it. */
 import { html, render } from 'lit-html';
-import type { Assignee, Building } from '../../buildings/building.ts';
+import type { Building } from '../../buildings/building.ts';
 import { buildingSource } from '../../buildings/buildings.ts';
 import { makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
@@ -18,7 +18,7 @@ import { watch } from '../../records/watch.ts';
 import { Unsent } from '../../records/unsent.ts';
 import { equipmentReference, referenceParameters } from '../../records/reference.ts';
 import type { MachineOfBuilding } from '../../records/module-links.ts';
-import { assigneeChoice } from '../assignee-choice.ts';
+import { assigneeChoice, assigneeIn } from '../assignee-choice.ts';
 
 const NOTHING = { name: '', assignee: '0', days: '1', notes: '' };
 type Field = keyof typeof NOTHING;
@@ -33,10 +33,7 @@ export async function offerUnscheduled(
   const recordKey = `unscheduled_${id}`;
   const unsent = new Unsent();
   let building: Building | undefined;
-  function chosen(): Assignee | undefined {
-    const assignees = building?.assignees ?? [];
-    return assignees.find((one) => one.id === typed.value.assignee) ?? assignees[0];
-  }
+  const chosen = () => assigneeIn(building, typed.value.assignee);
 
   async function add(): Promise<void> {
     const entered = typed.value;

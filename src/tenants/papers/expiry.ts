@@ -1,14 +1,13 @@
 /** How long a lease or a certificate is still valid, and amounts of money, both in few characters. */
+import { CONST } from '../../core/constants.ts';
 import { parseDate } from '../../core/text/dates.ts';
 import type { Certificate } from '../tenant.ts';
-
-const A_DAY = 24 * 60 * 60 * 1000;
 
 /** The whole days from now until a date such as 08/31/2016; undefined if it isn't a date. */
 export function daysUntil(day: string, now: number): number | undefined {
   const at = parseDate(day);
   // Rounded, since a day may have 23 or 25 hours.
-  return at && Math.round((at.getTime() - new Date(now).setHours(0, 0, 0, 0)) / A_DAY);
+  return at && Math.round((at.getTime() - new Date(now).setHours(0, 0, 0, 0)) / CONST.ONE_DAY);
 }
 
 interface Expiry {

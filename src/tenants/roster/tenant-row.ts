@@ -32,7 +32,7 @@ export function tenantRow(tenant: Tenant, index: number, open: () => unknown): T
 /** The reasons for which the name is red. */
 function alertsOf({ criticalWorkOrders, criticalCois, criticalLeases }: Tenant): Badge[] {
   const alerts: readonly (readonly [number: number, label: string])[] = [
-    [criticalWorkOrders, `${count(criticalWorkOrders, 'critical work order')}`],
+    [criticalWorkOrders, count(criticalWorkOrders, 'critical work order')],
     [criticalCois, count(criticalCois, 'expiring COI')],
     [criticalLeases, count(criticalLeases, 'upcoming lease')],
   ];

@@ -60,9 +60,7 @@ export async function openCamera(width: number): Promise<MediaStream> {
 }
 
 function button(label: string, className: string, press: () => void): HTMLButtonElement {
-  const element = document.createElement('button');
-  element.className = className;
-  element.textContent = label;
-  element.addEventListener('click', press);
-  return element;
+  const made = element('button', { className, textContent: label });
+  made.addEventListener('click', press);
+  return made;
 }
