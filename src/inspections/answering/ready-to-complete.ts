@@ -34,42 +34,26 @@ interface Ready {
 /**
  * Undefined if the user was shown what is missing. On screen, that is said at once. In other sections,
  * colleagues may have answered meanwhile: that is read first, and all is checked once more. Rejects with an
- * `AbortError` if the user turns to something else before that. `areOthersRead` says whether those answers could
- * be read; undefined until that was tried.
+ * `AbortError` if the user turns to something else before that.
  */
 export async function readyToComplete(
   props: Props,
   typed: TypedAnswers,
   screen: Screen,
   signal: AbortSignal,
-  areOthersRead?: boolean,
 ): Promise<Ready | undefined> {
-  // The props may be older than what was saved a moment ago.
-  const inspection = (await inspections.read(props.record.serviceRequestId)) ?? props.record;
-  const obstacle = obstacleFor({ ...props, record: inspection });
-  if (obstacle) {
-    await nalert(obstacle);
-    return undefined;
-  }
-  const [all] = await Promise.all([allSections(inspection), typed.openAll()]);
   const { shown, lead } = screen;
-  const onScreen = all.sections.filter(({ id, isBehind }) => shown.includes(id) && !isBehind);
-  const fault = lackingIn(inspection, { sections: onScreen, missing: [] }, typed);
-  if (fault) {
-    await showFault(fault);
-    return undefined;
-  }
-  const lacking = lackingIn(inspection, all, typed);
-  if (!lacking) return { inspection, sections: all.sections };
-  if (areOthersRead === undefined) {
-    const areNowRead = await readOthers(inspection, shown, signal);
-    return readyToComplete(props, typed, screen, signal, areNowRead);
-  }
+  const before = await check(props, typed, shown);
+  if (!before?.lacking) return before;
+  const areOthersRead = await readOthers(before.inspection, shown, signal);
+  const now = await check(props, typed, shown);
+  if (!now?.lacking) return now;
 
+  const { inspection, lacking } = now;
   const unread = areOthersRead ? [] : ['', STRINGS.OTHERS_UNREAD];
   // Each section has a page of its own there. More is to be done in them than to correct one answer.
   const incomplete = inspection.isDynamicInspection
-    ? incompleteBesides(shown, inspection, all, typed)
+    ? incompleteBesides(shown, inspection, now, typed)
     : [];
   if (incomplete.length > 0) {
     await nalert([STRINGS.OTHERS_OPEN, ...incomplete, ...unread].join('\n'));
@@ -79,6 +63,26 @@ export async function readyToComplete(
   await lead(lacking.sectionId);
   await showFault({ ...lacking, text: [lacking.text, ...unread].join('\n') });
   return undefined;
+}
+
+/** Answers what other sections lack. Undefined if the user was told of something that is to be done before. */
+async function check(props: Props, typed: TypedAnswers, shown: Screen['shown']) {
+  // The props may be older than what was saved a moment ago.
+  const inspection = (await inspections.read(props.record.serviceRequestId)) ?? props.record;
+  const obstacle = obstacleFor({ ...props, record: inspection });
+  if (obstacle) {
+    await nalert(obstacle);
+    return undefined;
+  }
+  const [all] = await Promise.all([allSections(inspection), typed.openAll()]);
+  const onScreen = all.sections.filter(({ id, isBehind }) => shown.includes(id) && !isBehind);
+  const fault = lackingIn(inspection, { sections: onScreen, missing: [] }, typed);
+  if (fault) {
+    await showFault(fault);
+    return undefined;
+  }
+  const lacking = lackingIn(inspection, all, typed);
+  return { inspection, ...all, lacking };
 }
 
 function obstacleFor(props: Props): string | undefined {
