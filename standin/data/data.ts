@@ -13,9 +13,9 @@ import { fillTimeCard } from './time-cards.ts';
 import { attach, documentsOf, documentsOfTenant } from './documents.ts';
 import { isFirstOfKind, makeEquipment } from './equipment/equipment.ts';
 import { labelDoors } from './equipment/door-labels.ts';
-import { makePeople } from './people.ts';
+import { makePeople, type People } from './people.ts';
 import { makePMTasks } from './pm-tasks.ts';
-import { createRandom } from './random.ts';
+import { createRandom, type Random } from './random.ts';
 import { writeMessages } from './messages.ts';
 import type {
   Attachment,
@@ -121,25 +121,14 @@ export function nextCode(data: Data): number {
 
 export function createData(seed: number, size: Size, now: number): Data {
   const random = createRandom(seed);
-  const { users, assignees } = makePeople(random);
+  const people = makePeople(random);
+  const { users, assignees } = people;
   const buildings = Array.from({ length: size.buildings }, (_, index) =>
     makeBuilding(FIRST_BUILDING + index, Math.round(size.tenants / size.buildings), now, random),
   );
   const [technician, manager] = users as [User, User];
 
-  const plans = assignees.flatMap((party) => {
-    const user = users.find((one) => one.party === party);
-    const count = user === technician ? size.own : user ? OWN_OF_OTHER_ACCOUNTS : OWN_OF_COLLEAGUES;
-    const where = user ? buildingsFor(user, buildings) : buildings;
-    return planWorkOrders(count, party, where, now, random);
-  });
-  plans.push(...planWorkOrders(size.unassigned, undefined, buildings, now, random));
-  // Numbers are given in the order in which the requests came in.
-  plans.sort((one, other) => one.createdAt - other.createdAt);
-  const workOrders = plans.map((plan, index) =>
-    makeWorkOrder(FIRST_WORK_ORDER + index, plan, manager.party, now, now, random),
-  );
-
+  const workOrders = makeWorkOrders(size, people, buildings, now, random);
   for (const { party, timeCard } of users) {
     if (!party.vendor) fillTimeCard(timeCard, now, random);
   }
@@ -153,14 +142,8 @@ export function createData(seed: number, size: Size, now: number): Data {
 
   const equipment = buildings.flatMap((building) => makeEquipment(building, size.equipment, now));
   const firstPMTask = FIRST_WORK_ORDER + workOrders.length;
-  const given = assignees.map((to) => {
-    const user = users.find(({ party }) => party === to);
-    const count = user === technician ? size.pmTasks : PM_TASKS_OF_OTHERS;
-    const where = new Set(user ? buildingsFor(user, buildings) : buildings);
-    const about = equipment.filter((one) => isFirstOfKind(one) && where.has(one.building));
-    return { to, count, about };
-  });
-  const pmTasks = makePMTasks(firstPMTask, given, manager.party, now);
+  const shares = sharePMTasks(size, people, buildings, equipment);
+  const pmTasks = makePMTasks(firstPMTask, shares, manager.party, now);
   const inspectionTemplates = makeInspectionTemplates(now);
   const firstInspection = firstPMTask + pmTasks.length;
   const inspectors = assignees.filter(({ vendor }) => vendor === undefined);
@@ -207,6 +190,44 @@ export function createData(seed: number, size: Size, now: number): Data {
     latestCode: now,
     lastId: firstIncident + incidents.length - 1,
   };
+}
+
+function makeWorkOrders(
+  size: Size,
+  { users, assignees }: People,
+  buildings: readonly Building[],
+  now: number,
+  random: Random,
+): WorkOrder[] {
+  const [technician, manager] = users as [User, User];
+  const plans = assignees.flatMap((party) => {
+    const user = users.find((one) => one.party === party);
+    const count = user === technician ? size.own : user ? OWN_OF_OTHER_ACCOUNTS : OWN_OF_COLLEAGUES;
+    const where = user ? buildingsFor(user, buildings) : buildings;
+    return planWorkOrders(count, party, where, now, random);
+  });
+  plans.push(...planWorkOrders(size.unassigned, undefined, buildings, now, random));
+  // Numbers are given in the order in which the requests came in.
+  plans.sort((one, other) => one.createdAt - other.createdAt);
+  return plans.map((plan, index) =>
+    makeWorkOrder(FIRST_WORK_ORDER + index, plan, manager.party, now, now, random),
+  );
+}
+
+/** How many PM tasks each assignee gets, and for which equipment. */
+function sharePMTasks(
+  size: Size,
+  { users, assignees }: People,
+  buildings: readonly Building[],
+  equipment: readonly Equipment[],
+) {
+  return assignees.map((to) => {
+    const user = users.find(({ party }) => party === to);
+    const count = user === users[0] ? size.pmTasks : PM_TASKS_OF_OTHERS;
+    const where = new Set(user ? buildingsFor(user, buildings) : buildings);
+    const about = equipment.filter((one) => isFirstOfKind(one) && where.has(one.building));
+    return { to, count, about };
+  });
 }
 
 function buildingsFor(user: User, buildings: readonly Building[]): readonly Building[] {

@@ -18,7 +18,7 @@ export function makePerson(id: number, random: Random): Party {
 
 const PASSWORD = 'demo';
 
-interface People {
+export interface People {
   readonly users: readonly User[];
   /** Whom a work order can be assigned to: the users, their colleagues and the vendors. */
   readonly assignees: readonly Party[];
