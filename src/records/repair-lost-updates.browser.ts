@@ -9,7 +9,7 @@ import { closeWork, putOnHold, setFlag } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
 import { workOrders } from '../workorders/repository.ts';
 import { decodeWorkOrder, type WorkOrder } from '../workorders/work-order.ts';
-import { save, type Write } from './save.ts';
+import { callsOf, save, type Write } from './save.ts';
 import { repairLostUpdates } from './repair-lost-updates.ts';
 
 beforeAll(registerWorkOrders);
@@ -23,6 +23,8 @@ interface Case {
   readonly changes: readonly Write<WorkOrder>[];
   /** The order's fields as another phone changes them after each change here. */
   readonly meanwhile?: object;
+  /** What the user changes in another window after that. */
+  readonly elsewhere?: Write<WorkOrder>;
   /** The order's fields as the office or another phone changes them within the next seconds. */
   readonly others: object;
   /** What a colleague makes of it after the phone has looked, while it goes on sending. */
@@ -64,6 +66,10 @@ test.each<[string, Case]>([
   ],
   ['the user has changed back', { changes: [flag('2'), flag('1')], others: {} }],
   [
+    'the user has changed back in another window',
+    { changes: [flag('2')], elsewhere: flag('1'), others: {} },
+  ],
+  [
     'the user has changed back as another phone has',
     { changes: [flag('2'), flag('1')], meanwhile: { flagSelected: 1 }, others: {} },
   ],
@@ -74,7 +80,10 @@ test.each<[string, Case]>([
   ],
 ])(
   'what %s is sent again only if the update is lost',
-  async (_, { changes, meanwhile, others, later, more = [], pause = 0, losesNetwork, again }) => {
+  async (
+    _,
+    { changes, elsewhere, meanwhile, others, later, more = [], pause = 0, losesNetwork, again },
+  ) => {
     const realTimeout = setTimeout;
     const settled = () => new Promise((resolve) => realTimeout(resolve, 150));
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -101,6 +110,11 @@ test.each<[string, Case]>([
     }
     await openNetwork(hasCalls);
     expect(sent).toHaveLength(changes.length);
+    if (elsewhere) {
+      const [made] = callsOf(workOrders, shown, [elsewhere]);
+      new BroadcastChannel('accepted').postMessage({ sent: made, made, at: Date.now() });
+      await settled();
+    }
 
     order = { ...BEFORE, ...others };
     const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());

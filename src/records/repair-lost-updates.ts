@@ -36,7 +36,7 @@ export function repairLostUpdates(signal: AbortSignal): void {
     const later = accepted.slice(accepted.indexOf(change) + 1);
     accepted = later;
     const { base, target, recordKey = '' } = change.sent;
-    if (wasOffline || hasSlept || !base || !target || signal.aborted) return;
+    if (change.isElsewhere || wasOffline || hasSlept || !base || !target || signal.aborted) return;
     const isAboutSame = ({ sent }: AcceptedChange) => isSameRecord(sent, change.sent);
     const newer = later.filter(isAboutSame);
     if (newer.some(({ sent }) => closesRecord(sent))) return;

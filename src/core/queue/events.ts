@@ -83,10 +83,20 @@ export interface AcceptedChange {
   /** As the user has made it. */
   readonly made: QueuedWrite;
   readonly at: number;
+  /** Another window has sent it, and repairs it if it is lost. */
+  readonly isElsewhere?: true;
 }
 
-/** Only for the window that has sent the change. */
 const accepted = new Listeners<AcceptedChange>();
-export const emitAccepted = (sent: QueuedWrite, made: QueuedWrite) =>
-  accepted.emit({ sent, made, at: Date.now() });
+const acceptedElsewhere = new BroadcastChannel('accepted');
+hear<AcceptedChange>(acceptedElsewhere, (change) =>
+  accepted.emit({ ...change, isElsewhere: true }),
+);
+
+export function emitAccepted(sent: QueuedWrite, made: QueuedWrite): void {
+  const change = { sent, made, at: Date.now() };
+  accepted.emit(change);
+  acceptedElsewhere.postMessage(change);
+}
+
 export const onAccepted = accepted.add.bind(accepted);
