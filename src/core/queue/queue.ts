@@ -137,8 +137,9 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
 
 /**
  * Deletes a call, with all that depend on it and their photos. The records that they changed are read anew.
+ * False if it was sent or deleted meanwhile.
  */
-export async function delTransact(reqId: string): Promise<void> {
+export async function delTransact(reqId: string): Promise<boolean> {
   const owner = ownerOf(getPMO());
   const group = await withAllDependents(owner, reqId);
   await rebaseWithout(owner, group);
@@ -146,6 +147,7 @@ export async function delTransact(reqId: string): Promise<void> {
   if (group.length > 0) await emitIfDrained(owner);
   // Other calls may have waited for it.
   sendNow();
+  return group.length > 0;
 }
 
 /**

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
@@ -41,6 +42,23 @@ test.each([
   await sendAgain.click();
   await vi.waitFor(() => expect(received.at(-1)).toBe('old'));
   await expect.element(sendAgain).not.toBeInTheDocument();
+});
+
+test('who deletes a change that is sent while they are asked hears that the server may have it', async () => {
+  let isDown = true;
+  const { said } = await startClient({
+    server: () => (isDown ? undefined : {}),
+    async press() {
+      isDown = false;
+      await hasCalls();
+      return 2;
+    },
+  });
+  await makeCall(changeReq({}));
+  registerPages({ pageQueueList: () => import('./queue-list-page.ts') });
+  await resetTo('pageQueueList');
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await vi.waitFor(() => expect(said).toEqual([expect.any(String), STRINGS.WAITS_NO_MORE]));
 });
 
 test('all that were refused go out once more with one tap, in their order, but for those that would take something back or be there twice', async () => {

@@ -12,7 +12,7 @@ import {
   type RefusedCallInfo,
 } from '../../core/queue/queue.ts';
 import { countsTwice } from '../../core/queue/touched-parts.ts';
-import { agrees, agreesToLose } from '../../kit/dialogs.ts';
+import { agrees, agreesToLose, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { sayChange, sayReason, sayWhat } from '../../kit/say-change.ts';
@@ -76,13 +76,15 @@ export function warningFor(calls: readonly RefusedCallInfo[]): string {
     .join('\n\n');
 }
 
-/** Answers whether the user has confirmed. */
+/** Answers whether it is deleted. */
 export async function askToDelete({ reqId }: QueueCallInfo): Promise<boolean> {
   const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
   // A closing is listed only below the last change that it depends on, but is deleted with any of them.
   const others = await countDependents(reqId);
   const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
-  const isConfirmed = await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS);
-  if (isConfirmed) await delTransact(reqId);
-  return isConfirmed;
+  if (!(await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS))) return false;
+  const isDeleted = await delTransact(reqId);
+  // It may have been sent while the user was asked, or from another window.
+  if (!isDeleted) await nalert(STRINGS.WAITS_NO_MORE);
+  return isDeleted;
 }
