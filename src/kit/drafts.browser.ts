@@ -120,6 +120,25 @@ test('What another window has begun under the same key stays when this one saves
   expect(await getKV(mine.storeKey)).toBe('');
 });
 
+test('What another window has typed about the same record stays when this one saves its own', async () => {
+  const { said } = await startClient();
+  const typed = await openDraft();
+  const key = typed.storeKey;
+  const save = () => typed.save(typed.value, (removal) => commit([removal]));
+  typed.change({ comment: 'Ours' });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(async () => expect(await getKV(key)).toContain('Ours'));
+  await commit([[key, JSON.stringify({ comment: 'Theirs' })]]);
+  expect(await save()).toBe(true);
+  expect([typed.value, await getKV(key)]).toEqual([saved, expect.stringContaining('Theirs')]);
+  // Nor does it take a word that was typed here and deleted again with it.
+  typed.change({ comment: 'O' });
+  typed.change({ comment: '' });
+  visit.abort();
+  expect((await comeBack()).value.comment).toBe('Theirs');
+  expect(said).toEqual([]);
+});
+
 test('What another window has saved is saved once more only if the user wants that', async () => {
   let button = 1;
   const { said } = await startClient({ press: () => button });

@@ -238,12 +238,16 @@ export class Draft<T extends object> {
     return [this.#key, (stored) => (this.#isOther(stored) ? stored : undefined)];
   }
 
-  /** The same, but the transaction fails if another window has saved or discarded the draft. */
+  /**
+   * The same, but the transaction fails if another window has saved or discarded the draft. Other input that
+   * it has stored there stays.
+   */
   get removalOnce(): StoreOp {
     const isStored = this.isUnsaved && this.#input.timer === undefined && !unstored.has(this.#key);
+    const removeOwn = this.#ownRemoval();
     const removeOnce = (stored: string | undefined) => {
       if (isStored && stored === undefined) throw new EndedElsewhere();
-      return this.#isOther(stored) ? stored : undefined;
+      return removeOwn(stored);
     };
     return [this.#key, removeOnce];
   }
@@ -265,12 +269,26 @@ export class Draft<T extends object> {
       this.change({});
       return;
     }
+    const removeOwn = this.#ownRemoval();
     clearTimeout(this.#input.timer);
     this.#input.timer = undefined;
     this.#input.typed = {};
     this.#input.stored = {};
     forget(this.#key);
-    await commit([this.removal]);
+    await commit([[this.#key, removeOwn]]);
+  }
+
+  /** Returns an update that removes the draft, unless another window has stored other input there since. */
+  #ownRemoval(): (stored: string | undefined) => string | undefined {
+    const { typed, stored: last } = this.#input;
+    const isOfRecord = Object.keys(this.#fixed).length === 0;
+    const isBeingStored = unstored.has(this.#key);
+    return (stored) => {
+      const found = this.#changed(record(decodeJSON(stored)) as Partial<T>);
+      const isKnown = [typed, last].some((one) => isSame(this.#changed(one), found));
+      const isOther = isOfRecord ? !isKnown && !isBeingStored : this.#isOther(stored);
+      return isOther ? stored : undefined;
+    };
   }
 
   /** Whether another window has kept something new of its own under this key: then a `fixed` field differs. */

@@ -47,7 +47,7 @@ export function createSaveTyped<T extends Editable>(
     const { writes, alongside } =
       'alongside' in result ? result : { writes: result, alongside: [] };
     const withForm = [writes].flat().map((write) => ({ formValues, ...write }));
-    const isSaved = await typed.save(entered, (removal) => save(withForm, [...alongside, removal]));
+    const isSaved = await typed.save(entered, (removal) => save(withForm, [removal, ...alongside]));
     redraw();
     if (isSaved) say(done);
     return isSaved;

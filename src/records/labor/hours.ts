@@ -7,7 +7,7 @@ import { validateHours } from '../../core/text/validators.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField } from '../../kit/controls/fields.ts';
-import { draft } from '../../kit/drafts.ts';
+import { draft, removalOf } from '../../kit/drafts.ts';
 import type { Billed } from '../charges/billing-fields.ts';
 import type { Editor, SectionProps } from '../editor/section.ts';
 import type { Editable, Write } from '../save.ts';
@@ -78,7 +78,12 @@ export async function hoursField<
   }
 
   function save(props: SectionProps<T, K>): Promise<unknown> {
-    saving = saveTyped(ids.section, typed, () => toWrite(props), 'Hours saved');
+    const toWrites = async () => {
+      const writes = await toWrite(props);
+      // Another window may have corrected them meanwhile: then it asks before it books them, too.
+      return writes && { writes, alongside: removalOf([draftKey]) };
+    };
+    saving = saveTyped(ids.section, typed, toWrites, 'Hours saved');
     return saving;
   }
 

@@ -251,6 +251,25 @@ test('A hold that another window has saved is saved once more only if the user w
   expect(await sent()).toEqual([]);
 });
 
+test.each([
+  ['hours are', 'hours', ['txtHours', '2', 'btnSaveComment']],
+  ['a hold is', 'Put on Hold', ['txtStatusComment', 'Part', 'btnAddCommentForHoldPageAction']],
+] as const)(
+  'Once %s saved here, another window asks before it saves its own',
+  async (_, name, [field, typed, button]) => {
+    const key = storeKeyOf(`wo_17_${name}`);
+    await goBackOne();
+    if (name !== 'hours') await press('btnStatusPlaceHold1');
+    await type(field, typed);
+    await vi.waitFor(async () => expect(await getKV(key)).toContain(typed));
+    await setKV(key, '{"hours":"3","text":"Another part"}');
+    await press(button);
+    await vi.waitFor(async () => expect(await sent()).toHaveLength(1));
+    // It asks if its draft is gone.
+    expect(await getKV(key)).toBe('');
+  },
+);
+
 test('What somebody else has closed meanwhile is not opened again by a hold', async () => {
   await goBackOne();
   await press('btnStatusPlaceHold1');

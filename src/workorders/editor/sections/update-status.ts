@@ -4,7 +4,7 @@ import { nalert } from '../../../kit/dialogs.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { choice } from '../../../kit/controls/choice.ts';
 import { tick } from '../../../kit/controls/fields.ts';
-import { draft } from '../../../kit/drafts.ts';
+import { draft, removalOf } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask, transition } from '../../../kit/pages.ts';
 import { lastingId } from '../../../records/reference.ts';
@@ -54,11 +54,8 @@ export async function statusSection({ draftKey, signal, saveTyped, redraw }: Edi
     async function changeHold(): Promise<void> {
       const { title, isReasonRequired, change, done } = order.isHeld ? RESOLVE : HOLD;
       const rules = commentRules(order, session, building, isReasonRequired);
-      const answer = await ask('pageAddCommentHold', {
-        title,
-        draftKey: `${draftKey}_${title}`,
-        rules,
-      });
+      const reasonKey = `${draftKey}_${title}`;
+      const answer = await ask('pageAddCommentHold', { title, draftKey: reasonKey, rules });
       if (!answer) return;
       const { typed: reason, formValues, ...comment } = answer;
       // Somebody else may have changed it while the user was writing.
@@ -67,7 +64,12 @@ export async function statusSection({ draftKey, signal, saveTyped, redraw }: Edi
       if (isOpen(order) && !isOpen(latest)) return nalert(sayClosed(latest));
       const write = change(comment, typed.value.isCritical ?? latest.alert);
       const isSaved = await reason.save(reason.value, (removal) =>
-        save(workOrders, latest, { ...write, formValues }, [...pause(lastingId(latest)), removal]),
+        save(workOrders, latest, { ...write, formValues }, [
+          ...pause(lastingId(latest)),
+          removal,
+          // Another window may have another reason: then it asks before it does the same once more.
+          ...removalOf([reasonKey]),
+        ]),
       );
       if (!isSaved) return;
       typed.change({ isCritical: null });
