@@ -286,6 +286,21 @@ test('a person whom another window has added is not added once more', async () =
   ]);
 });
 
+test('the form of a person whom another window has just added is left: the next one would take their place', async () => {
+  await open({ persons: [] });
+  find('btnAddNewPersonInc')!.click();
+  await vi.waitFor(() => expect(find('txtPersonName')).not.toBeNull());
+  enter('txtPersonName', 'Ann');
+  const key = storeKeyOf('inc_17_persons_');
+  await vi.waitFor(async () => expect(await getKV(key)).toContain('Ann'));
+  const { placeholder } = record(decodeJSON(await getKV(key)));
+  const person = { person_id: list(placeholder, text)[0]!, FV_P_NAME: 'Ann' };
+  await save(incidents, (await incidents.read('17'))!, saveEntry(PERSONS, person, true));
+  new BroadcastChannel('store').postMessage([incidents.key('17')]);
+  await vi.waitFor(() => expect(currentPage()).toBe('pageIncEdit'));
+  expect(await getKV(key)).toBe('');
+});
+
 test('who has changed a person whom the office has deleted is told, and keeps what they typed', async () => {
   // The server sends no copy: that would bring the person back.
   await open({}, null);

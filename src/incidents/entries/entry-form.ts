@@ -3,11 +3,14 @@
  * are saved. A new one is discarded by Back, once the user has agreed.
  */
 import { render } from 'lit-html';
+import { onChanged } from '../../core/store/store.ts';
 import { draftFields, takeAnswers } from '../../forms/answer-fields.ts';
-import type { Answers } from '../../forms/question.ts';
+import { answersTo, type Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
+import { attempt } from '../../kit/failures.ts';
 import { mayDiscard } from '../../kit/leaving.ts';
+import { say } from '../../kit/news.ts';
 import type { OpenPage, Stop } from '../../kit/pages.ts';
 import { createSaveTyped } from '../../records/editor/save-typed.ts';
 import { newEntry } from '../../records/new-entry.ts';
@@ -87,6 +90,24 @@ export async function entryForm(
     },
     () => {},
   );
+
+  /**
+   * If another window has just added what is entered here, the form is left: the next entry would be typed over
+   * it, and take its place.
+   */
+  async function leaveAdded(): Promise<void> {
+    const present = await find(id);
+    const entered = valuesIn(fields, answersTo(questionsFor(fields), typed.value));
+    const isSame = fields.every(({ name: field }) => entered[field] === (present?.[field] ?? ''));
+    if (!present || !isSame) return;
+    await typed.discard();
+    say(`This ${name.toLowerCase()} has been added in another window.`);
+    await leave();
+  }
+  onChanged((keys, elsewhere) => {
+    const isOfIncident = keys.some((key) => key.startsWith(incidents.key('')));
+    if (added && elsewhere && isOfIncident) void attempt(leaveAdded);
+  }, signal);
 
   async function toWrite(entered: Answers) {
     const present = (await find(id)) ?? ifPending(idName, entry);
