@@ -5,6 +5,7 @@ import { expect, test } from './journey.ts';
 import { LoginScreen } from './screens/login.ts';
 import { answer } from './screens/dialog.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
+import { untilStored } from './stored.ts';
 
 const TECH = 'tech@example.com';
 
@@ -81,4 +82,26 @@ test('a coding can be taken back once the server has it, and no other goes with 
   await expect
     .poll(() => order.jobCost)
     .toMatchObject({ cost: '225', targetCompletion: '03/04/2030' });
+});
+
+test('a coding that waits in two windows is booked once', async ({ page, context, site }) => {
+  const { order, screens } = await open(page, site.organization, 1205);
+  await screens.section('Codings');
+  await screens.tap('Add Coding');
+  await page.getByLabel('AMOUNT').fill('150');
+  await untilStored(page, '_coding', '150');
+  const other = await context.newPage();
+  await other.goto('/');
+  const there = new WorkOrderScreens(other);
+  await there.openList('My Work Orders');
+  await there.row(order).click();
+  await there.section('Codings');
+  await there.tap('Add Coding');
+  await expect(other.getByLabel('AMOUNT')).toHaveValue('150');
+
+  await screens.tap('Add New Coding');
+  await expect(page.getByText('New Coding created')).toBeVisible();
+  await there.tap('Add New Coding');
+  await answer(other, 'saved or given up in another window', 'Cancel');
+  await expect.poll(() => order.jobCost.codings).toHaveLength(1);
 });

@@ -2,7 +2,7 @@
 import { html, render } from 'lit-html';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { showFault } from '../../kit/controls/fault.ts';
-import { draft } from '../../kit/drafts.ts';
+import { draft, type Draft } from '../../kit/drafts.ts';
 import { discardOnBack } from '../../kit/leaving.ts';
 import { goBackOne, type Visit } from '../../kit/pages.ts';
 import markup from './codings-page.html?raw';
@@ -22,13 +22,16 @@ declare module '../../kit/pages.ts' {
     pageCodings: {
       /** Names the record. */
       readonly of: string;
-      /** The key of the draft, which is kept until the calling page has saved the coding. */
       readonly draftKey: string;
       readonly lists: CodingLists;
     };
   }
   interface Answers {
-    pageCodings: Coding;
+    pageCodings: {
+      readonly coding: Coding;
+      /** The draft, which stays until the calling section has saved it. */
+      readonly typed: Draft<Coding>;
+    };
   }
 }
 
@@ -62,6 +65,6 @@ export async function pageCodingsShown({
     const coding = codingShown(typed.value, lists);
     const fault = faultInCoding(IDS, coding, lists);
     if (fault) return showFault(fault);
-    await answer(coding);
+    await answer({ coding, typed });
   });
 }

@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
-import { discardDraft, draft } from '../../../kit/drafts.ts';
+import { draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
@@ -49,16 +49,17 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
 
   async function add({ record: order, building, session }: Props): Promise<void> {
     const { serviceRequestId: id, categoryIssueId } = order;
-    const codingKey = `${draftKey}_coding`;
-    const coding = await ask('pageCodings', {
+    const answer = await ask('pageCodings', {
       of: isPlaceholder(id) ? 'Ofline Work Order' : `Work Order #${id}`,
-      draftKey: codingKey,
+      draftKey: `${draftKey}_coding`,
       lists: codingLists(session, building, categoryIssueId),
     });
-    if (!coding) return;
-    await save(addCoding(coding));
-    await discardDraft(codingKey);
-    say(STRINGS.NEW_CODINGS_CRT);
+    if (!answer) return;
+    const { coding, typed: entered } = answer;
+    const isSaved = await entered.save(entered.value, (removal) =>
+      save(addCoding(coding), [removal]),
+    );
+    if (isSaved) say(STRINGS.NEW_CODINGS_CRT);
   }
 
   function row(coding: Coding, isUnsent: boolean) {
