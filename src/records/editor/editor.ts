@@ -7,6 +7,7 @@ import { html, nothing, render } from 'lit-html';
 import { setLastAccessedBuilding } from '../../buildings/last-building.ts';
 import { loadMissingBuilding } from '../../buildings/missing.ts';
 import { logError } from '../../core/errors.ts';
+import { onQueue } from '../../core/queue/queue.ts';
 import { onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -197,6 +198,14 @@ export async function editRecord<T extends Editable, Known>(
   onMinute(redraw, signal);
   onOnline(redraw, signal);
   unsent.follow(redraw, signal);
+  // If its author deletes a new record before it is sent, no server has to be asked for it.
+  onQueue((event) => {
+    const created = event.type === 'deleted' && event.creates;
+    if (!created || event.about !== kind.key(created) || latest?.serviceRequestId !== created)
+      return;
+    isGone = true;
+    redraw();
+  }, signal);
 
   async function renew(...asked: Parameters<typeof kind.renew>): Promise<T | undefined> {
     const found = await kind.renew(...asked);

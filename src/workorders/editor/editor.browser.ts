@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../buildings/buildings.ts';
-import { getCalls, hasCalls } from '../../core/queue/queue.ts';
+import { delTransact, getCalls, hasCalls } from '../../core/queue/queue.ts';
 import { allowSending } from '../../core/queue/user-switch.ts';
 import { setMode } from '../../core/modes.ts';
 import { updatePMO } from '../../core/session/session.ts';
 import { commit, delKV, setKV } from '../../core/store/store.ts';
 import { uploadPhotos } from '../../photos/upload.ts';
 import { editRecord } from '../../records/editor/editor.ts';
-import { save } from '../../records/save.ts';
+import { create, save } from '../../records/save.ts';
 import { fillDisk, useSmallDisk } from '../../testing/disk.ts';
 import { startClient } from '../../testing/client.ts';
 import { enter, find, shows } from '../../testing/screen.ts';
@@ -294,6 +294,16 @@ test('A work order that the office has removed offers nothing more, and says wha
   await delKV(workOrders.key('17'));
   await shows('woEnd');
   expect(find('btnAddCommentAddComment')!.matches(':disabled')).toBe(false);
+});
+
+test('A new work order that its author deletes before it is sent is gone without a network, too', async () => {
+  const id = 'VANTRO1';
+  const order = { ...decodeWorkOrder(ORDER), serviceRequestId: id, externalMapping: id };
+  await create(workOrders, order, { parameters: { fsbmt: 'submitNew' }, touches: 'details' });
+  await edit(id);
+  await shows('liMainInfoTop', 'Waiting to be sent');
+  await delTransact((await getCalls())[0]!.reqId);
+  await vi.waitFor(() => expect(document.body.innerText).toContain('no longer there'));
 });
 
 test('The clock of one that the office has removed can be stopped, and its time given up', async () => {
