@@ -96,6 +96,10 @@ test('What is kept together with other data is not replaced by what was typed be
   await keeping;
   const stored = JSON.parse(await getKV(typed.storeKey)) as unknown;
   expect(stored).toEqual({ comment: 'Valve replaced', tenantSees: true });
+  // Saved before its last word is stored, it goes all the same.
+  typed.change({ comment: 'Valve replaced.' });
+  await typed.save(typed.value, (removal) => commit([removal]));
+  expect(await getKV(typed.storeKey)).toBe('');
 });
 
 test('The transaction that saves the record takes the draft with it', async () => {

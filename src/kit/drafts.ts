@@ -210,8 +210,9 @@ export class Draft<T extends object> {
   async keepWith(ops: StoreOps, fields: Partial<T>): Promise<void> {
     // What was typed before is stored first: the timer would store it afterwards, without `fields`.
     this.#keep();
-    const text = JSON.stringify(this.#changed({ ...this.#input.typed, ...fields }));
-    await commit([[this.#key, text], ...ops]);
+    const typed = this.#changed({ ...this.#input.typed, ...fields });
+    this.#input.stored = typed;
+    await commit([[this.#key, JSON.stringify(typed)], ...ops]);
     forget(this.#key);
     this.change(fields);
   }
