@@ -281,6 +281,8 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   await sendAgain(refused[0]!.reqId);
   await hasCalls();
   expect(asked.length).toBeGreaterThan(0);
+  // If only the first answer was lost, the server knows that number, and would do nothing.
+  expect(asked[0]!['utoken']).not.toBe(refused[0]!.reqId);
   expect(await hasCallsInstant()).toBe(false);
   expect(await getRefusedCalls()).toEqual([]);
 });

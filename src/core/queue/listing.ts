@@ -148,7 +148,7 @@ function dependencyIn(calls: readonly QueuedCall[]) {
 }
 
 function describe(
-  { number, write, outline: { creates }, subject }: QueuedCall,
+  { number, token, write, outline: { creates }, subject }: QueuedCall,
   reqStatus: string,
   reply = '',
 ): QueueCallInfo {
@@ -158,7 +158,7 @@ function describe(
     reqStatus,
     subTT: String(write?.parameters['subTT'] ?? ''),
     fsbmt: String(write?.parameters['fsbmt'] ?? ''),
-    url: write ? requestUrl(write, { utoken: number }) : '',
+    url: write ? requestUrl(write, { utoken: token }) : '',
     ...(reply && { serverResponse: reply }),
     subject,
     ...(creates && { creates }),

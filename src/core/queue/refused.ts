@@ -110,17 +110,23 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
   await transact(['calls', 'refused', 'written'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
+    // A new number is taken by adding a row and deleting it.
+    async function newNumber(call: Row['call']): Promise<number> {
+      const number = await calls.add(call);
+      await calls.delete(number);
+      return number;
+    }
     for (const number of numbers) {
       const row = await refused.get(number);
       if (!row) continue;
-      await calls.put({ ...row.call, ...(row.isConflict && { ignoresConflicts: true }) }, number);
+      const { call, isConflict, owns } = row;
+      const again =
+        isConflict && ({ ignoresConflicts: true, token: await newNumber(call) } as const);
+      await calls.put({ ...call, ...again }, number);
       await refused.delete(number);
-      if (!row.owns) continue;
       // The server doesn't have this record, so no read that is under way may replace it: the record is marked
-      // as changed just now. The mark needs a new number, which is taken by adding a row and deleting it.
-      const mark = await calls.add(row.call);
-      await calls.delete(mark);
-      await transaction.objectStore('written').put({ call: mark }, row.owns);
+      // as changed just now.
+      if (owns) await transaction.objectStore('written').put({ call: await newNumber(call) }, owns);
     }
   });
   for (const number of numbers) {

@@ -36,6 +36,8 @@ export interface QueuedCall {
   readonly isLate: boolean;
   /** Its author has sent it again, knowing what others have decided since. */
   readonly ignoresConflicts: boolean;
+  /** The number by which the server recognizes it. */
+  readonly token: number;
 }
 
 /** Refused calls that a full disk has no room to move: they are still in the table, but no longer wait. */
@@ -326,7 +328,13 @@ async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | 
 }
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
-  const { call, subject = '', after: dependencies = [], ignoresConflicts = false } = row;
+  const {
+    call,
+    subject = '',
+    after: dependencies = [],
+    ignoresConflicts = false,
+    token = number,
+  } = row;
   const text = await device.vault.unseal(call);
   const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
   const outline = write ?? outlineOf(row);
@@ -339,6 +347,7 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
     keepsOrder: isInOrder(row),
     isLate: isLate(number, row),
     ignoresConflicts,
+    token,
   };
 }
 

@@ -70,7 +70,7 @@ export async function attempt(
 }
 
 async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean): Promise<Answer> {
-  const { number } = call;
+  const { token } = call;
   const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
@@ -85,7 +85,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     if ('verdict' in rebased) return rebased;
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
-    const request = { ...toRequest(rebased, stampsOf(number, write), content), ...picture?.props };
+    const request = { ...toRequest(rebased, stampsOf(token, write), content), ...picture?.props };
     const answer = asAccepted(
       write,
       await ask(request, hopeless.signal, Infinity, picture?.signal),
