@@ -133,6 +133,12 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     nothing,
   ],
   [
+    'an order is taken that is nobody’s again before it is acknowledged',
+    () => unassigned(...reassign(to(MINE), session)),
+    { assignToSelected: 0, assignedTo: '' },
+    { sent: [{ fsbmt: 'submitReassignTask' }] },
+  ],
+  [
     'the user arrives for an order that a colleague has by now',
     () => order(arrive()),
     bosTask,

@@ -48,9 +48,9 @@ function handedOnSince(
   { assignee }: Decided,
   { base = {}, parameters }: Decision,
 ): Conflict | undefined {
-  // Whoever acknowledges a task has it themselves.
-  const wanted = parameters['prm_assign_to'] ?? getPMO().lprty;
-  const expected = [base['assignee'], wanted].map(String);
+  const { prm_assign_to: wanted } = parameters;
+  // Whoever acknowledges a task must have it themselves, whoever had it before they took it.
+  const expected = wanted === undefined ? [getPMO().lprty] : [base['assignee'], wanted].map(String);
   if (!('assignee' in base) || expected.includes(assignee.id)) return undefined;
   return { words: `${assignee.name.trim() || 'Nobody'} has it now.` };
 }
