@@ -395,6 +395,40 @@ test.each<[string, () => Promise<void>, object]>([
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
+test.each<[string, Write<ReturnType<typeof decodeWorkOrder>>[], typeof closing]>([
+  ['puts an order on hold, and closes it', [putOnHold(hold, false)], closing],
+  [
+    'assigns an order to one colleague, and to another',
+    reassign(to({ id: '8', name: 'Cy' }), session),
+    reassign(to({ id: '9', name: 'Bo' }), session)[0]!,
+  ],
+])(
+  'who %s, and sends the first once more that was refused, overrules only themselves',
+  async (_, first, second) => {
+    const present = { ...mine };
+    let refuses = true;
+    await startClient({
+      session: { partyId: 7 },
+      server({ fsbmt, qorsrstatus: status, prm_assign_to: assignee }) {
+        if (fsbmt && refuses) return { success: false };
+        if (fsbmt && status) present.status = status;
+        if (assignee) present.assignToSelected = Number(assignee);
+        return { data: [present] };
+      },
+    });
+    await order(...first);
+    await untilNoneWaits();
+    refuses = false;
+    await order(second);
+    await hasCalls();
+    const [refused] = await getRefusedCalls();
+    expect(refused).toMatchObject({ isSuperseded: true });
+    await sendAgain(refused!.reqId);
+    await hasCalls();
+    expect(await getRefusedCalls()).toEqual([]);
+  },
+);
+
 test.each<[string, () => Promise<void>, object]>([
   [
     'an order is assigned to the wrong colleague, and to the right one',

@@ -22,6 +22,7 @@ import {
   dependsOn,
   CLOSE,
   closesRecord,
+  movesRecord,
   withoutOverwritten,
   onlyAdds,
   touchedParts,
@@ -288,6 +289,8 @@ export async function markSuperseded(owner: string, call: QueuedCall): Promise<v
   const { number, keepsOrder, write } = call;
   const refused = await allRefused(owner);
   if (!write || !entersAnew(refused, call)) return;
+  const decided = (movesRecord(write) && write.decided) || {};
+  const rebased = new Map<number, QueuedWrite>();
   for (const older of refused) {
     if (older.number > number || !older.write) continue;
     if (keepsOrder && older.keepsOrder) await change([older.number], () => ({ isOvertaken: true }));
@@ -296,7 +299,13 @@ export async function markSuperseded(owner: string, call: QueuedCall): Promise<v
     await change([older.number], (row) => ({
       toldAnew: [...new Set([...(row.toldAnew ?? []), ...parts])],
     }));
+    // Its author knows that they have closed or assigned the record since: it doesn't conflict with that.
+    const { base = {}, onConflict } = older.write;
+    const known = Object.keys(decided).filter((name) => !onConflict && name in base);
+    if (known.length > 0)
+      rebased.set(older.number, { ...older.write, base: withValues(base, decided, known) });
   }
+  await replaceWrites(rebased);
 }
 
 function supersededBy(parts: readonly string[], { write }: QueuedCall, mayBeSuperseded = false) {
