@@ -74,7 +74,7 @@ export const GENERIC = {
   NOT_SENT: 'It could not be sent.',
   TAKES_NONE:
     'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
-  GOES_WITH: 'It goes with what the server has refused:',
+  GOES_WITH: 'It goes with another change:',
   WAITS_NO_MORE: 'It waits no more: the server has it, or it was deleted.',
   NEWER_TAKEN: 'You have sent a newer change since. Sending this one would take it back.',
   NEWER_TAKEN_OF_SOME: 'Some of this has been changed since. Sending it would take that back.',
