@@ -164,9 +164,9 @@ export function getFTime(write: QueuedWrite): number {
 }
 
 /** The age of the change, and the number by which the server recognizes a repeated call. */
-function stampsOf(number: number, write: QueuedWrite): Parameters {
+function stampsOf(utoken: number, write: QueuedWrite): Parameters {
   return {
-    utoken: number,
+    utoken,
     ...(timeOf(write) && { ftime: getFTime(write) }),
     QueueTime: queueTime,
   };
