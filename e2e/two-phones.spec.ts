@@ -188,6 +188,33 @@ test('who closes a work order hears first what the office has made of it since',
   await expect.poll(() => order).toMatchObject({ status: 'Closed', workSummary: 'New lamp' });
 });
 
+test('what is written about an order that the office closes meanwhile becomes a comment', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const order = underWay(organization, TECH, 'Restroom Supplies');
+  await logIn(page);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await screens.addLabor('1');
+  await expect.poll(() => order.hours).toBe(1);
+  await screens.tap('Save & Close');
+  await page.getByLabel('WORK SUMMARY').fill('Towels brought');
+  await inOffice(page, order, () =>
+    organization.changeWorkOrder(order.id, () => {
+      order.status = 'Closed';
+      order.workSummary = 'Called off';
+    }),
+  );
+  await screens.tap('Close Task');
+  await answer(page, /This work order is closed already\./, 'Send');
+  const comments = () => order.history.map(({ details }) => details).join('\n');
+  await expect.poll(comments).toContain('Towels brought');
+  expect(order).toMatchObject({ status: 'Closed', workSummary: 'Called off' });
+});
+
 test('two technicians leave the basement together, and the steps of both are done', async ({
   page,
   browser,

@@ -26,17 +26,19 @@ type Decision = Pick<QueuedWrite, 'base' | 'parameters'>;
 export const conflictWith = (server: Decided, decision: Decision): Conflict | undefined =>
   endedSince(server, decision) ?? handedOnSince(server, decision);
 
+/** What others have completed can still be closed: then both summaries stay. */
+export const mayStillClose = (present: string, wanted: unknown) =>
+  present === 'Completed' && wanted === 'Closed';
+
 /** Others have closed, completed or cancelled the task. */
 function endedSince(
   { isOpen, status, workSummary }: Decided,
   { base = {}, parameters }: Decision,
 ): Conflict | undefined {
   if (isOpen || !('status' in base)) return undefined;
-  // A completed task can still be closed. Both summaries stay, so there must be room for both.
-  const isUnchanged = status === base['status'];
-  const mayStillClose = status === 'Completed' && parameters['qorsrstatus'] === 'Closed';
+  const mayGoOn = status === base['status'] || mayStillClose(status, parameters['qorsrstatus']);
   const hasRoom = fits(joinSummaries({ workSummary }, base, parameters));
-  if ((isUnchanged || mayStillClose) && hasRoom) return undefined;
+  if (mayGoOn && hasRoom) return undefined;
   // If the user's summary is there already, nothing is left to send: they completed the record with it before, or
   // it has arrived and only the answer was lost.
   const known = [{ workSummary }, base].map(summaryIn);

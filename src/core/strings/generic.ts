@@ -74,6 +74,8 @@ export const GENERIC = {
   NOT_SENT: 'It could not be sent.',
   TAKES_NONE:
     'The server takes no changes at the moment. Yours are safe on this phone. They are sent as soon as it does.',
+  SEND_TO_CLOSED:
+    'Do you want to send what you have entered all the same? Your summary becomes a comment.',
   GOES_WITH: 'It goes with another change:',
   WAITS_NO_MORE: 'It waits no more: the server has it, or it was deleted.',
   NEWER_TAKEN: 'You have sent a newer change since. Sending this one would take it back.',

@@ -199,12 +199,13 @@ test('who has typed a comment and not saved it is asked before the task ends', a
   expect(find('txtCommentAddCommentPMEdit')!.value).toBe('Valve drips');
 });
 
-test('a task that somebody else has ended meanwhile says so, and is not ended again', async () => {
+test('who ends what somebody else has cancelled meanwhile is asked whether to send their words', async () => {
   await open({ task: { onCloseRequireStepsPM: false } });
   await openSummary();
   await keep({ status: 'Cancelled', onCloseRequireStepsPM: false });
+  pressed = 1;
   await press('btnSaveCompletePMSummary');
-  expect(said).toEqual(['This PM task is cancelled already.']);
+  expect(said).toEqual([`This PM task is cancelled already. ${STRINGS.SEND_TO_CLOSED}`]);
   expect(await queuedParameters()).toEqual([]);
   await goBackOne();
   await vi.waitFor(() => expect(find('pmTop')!.innerText).toContain('Cancelled'));

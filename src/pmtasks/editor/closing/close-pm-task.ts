@@ -5,12 +5,13 @@
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { getPMO, type Session } from '../../../core/session/session.ts';
-import { nalert } from '../../../kit/dialogs.ts';
+import { agrees } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft, removalOf } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
+import { mayStillClose } from '../../../records/decisions.ts';
 import { hoursLabel } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
@@ -88,13 +89,18 @@ export function summaryPageOf({
       isLacking: lacksLabor,
     },
     leftToOthers: [STRINGS.OTHERS_COMPLETE_STEPS],
-    async close({ task: latest, building, session }, summary, removal) {
-      if (!isOpen(latest)) {
-        await nalert(`This PM task is ${latest.status.toLowerCase()} already.`);
-        return false;
+    async close({ task: present, building, session }, summary, removal) {
+      const { status } = closingOf(building);
+      const isEnded = !isOpen(present) && !mayStillClose(present.status, status);
+      if (isEnded) {
+        const question = `This PM task is ${present.status.toLowerCase()} already. ${STRINGS.SEND_TO_CLOSED}`;
+        if (!(await agrees(question, STRINGS.CANCEL_SEND_BUTTONS))) return false;
+      } else {
+        const stored = await pmTasks.read(id);
+        if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
       }
-      const stored = await pmTasks.read(id);
-      if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
+      // If others have closed it since the page opened, theirs stays, and the user's summary becomes a comment.
+      const latest = { ...present, status: task.status, workSummary: task.workSummary };
       const givenUp = await confirmInputLoss(draftKey, Object.values(drafts));
       if (!givenUp) return false;
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
@@ -120,7 +126,7 @@ export function summaryPageOf({
       );
       if (!isSaved) return false;
       await Promise.all([...others.map(discardDraft), givenUp.discard()]);
-      say(`${closingOf(building).status}: ${withNumber(latest.taskName, latest)}`);
+      say(`${isEnded ? 'Sent' : status}: ${withNumber(latest.taskName, latest)}`);
       return true;
     },
   };

@@ -7,7 +7,7 @@ import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { tenantsKey } from '../../../buildings/tenants.ts';
 import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
-import { nalert } from '../../../kit/dialogs.ts';
+import { agrees, nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { discardDraft, removalOf } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
@@ -39,7 +39,7 @@ import { askRequiredAnswers } from './required-answers.ts';
 import {
   statusAfter,
   faultsIn,
-  isClosedAlready,
+  isEndedAlready,
   isCompletion,
   isSignatureReplaced,
   lacksLabor,
@@ -63,13 +63,16 @@ export function summaryPageOf(
   const drafts = closingDrafts(draftKey);
   const verb = isCompletion(closing) ? 'Complete' : 'Close';
   const mayCloseFor = askAboutNewAssignee(assigneeOf(order), 'work order', verb);
+  /** The user knows that others have closed it. */
+  let isEndKnown = false;
 
   /** Checks the stored order: others may have changed it since the page opened. */
   async function mayCloseNow(): Promise<boolean> {
     const stored = await workOrders.read(id);
-    if (stored && isClosedAlready(closing, stored)) {
-      await nalert(sayClosed(stored));
-      return false;
+    if (stored && isEndedAlready(closing, stored)) {
+      const question = `${sayClosed(stored)} ${STRINGS.SEND_TO_CLOSED}`;
+      isEndKnown ||= await agrees(question, STRINGS.CANCEL_SEND_BUTTONS);
+      return isEndKnown;
     }
     if (stored?.isHeld) {
       await nalert(STRINGS.RESOLVE_HOLD_FIRST);
@@ -106,8 +109,10 @@ export function summaryPageOf(
       }),
     },
     faultsIn: (record, text) => faultsIn(closing, record, text),
-    async close({ order: latest, building }, summary, removal) {
+    async close({ order: present, building }, summary, removal) {
       if (!(await mayCloseNow())) return false;
+      // If others have closed it since the page opened, theirs stays, and the user's summary becomes a comment.
+      const latest = { ...present, status: order.status, workSummary: order.workSummary };
       const givenUp = await confirmInputLoss(draftKey, Object.values(drafts));
       if (!givenUp) return false;
       // Users who may close it before they have committed their clock's time are asked about that time.
@@ -143,7 +148,7 @@ export function summaryPageOf(
       );
       if (!isSaved) return false;
       await Promise.all([...others.map(discardDraft), givenUp.discard()]);
-      const done = isCompletion(closing) ? 'Completed' : 'Closed';
+      const done = isEndKnown ? 'Sent' : statusAfter(closing);
       say(`${done}: ${withNumber(latest.categoryIssue, latest)}`);
       return true;
     },

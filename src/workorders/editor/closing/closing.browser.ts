@@ -229,13 +229,14 @@ test('Hours that another window has saved are booked once more only if the user 
   expect(said).toHaveLength(1);
 });
 
-test('What somebody else has closed meanwhile is not closed again', async () => {
+test('Who ends what somebody else has cancelled meanwhile is asked whether to send their words', async () => {
   await type(SUMMARY, 'All dry again');
   await commit([
     [workOrders.key('17'), JSON.stringify({ data: [{ ...ORDER, status: 'Cancelled' }] })],
   ]);
   await press('btnSaveCompleteWOSummary');
-  await vi.waitFor(() => expect(said).toEqual(['This work order is cancelled already.']));
+  const question = `This work order is cancelled already. ${STRINGS.SEND_TO_CLOSED}`;
+  await vi.waitFor(() => expect(said).toEqual([question]));
   expect(await sent()).toEqual([]);
 });
 

@@ -8,6 +8,7 @@ import type { QueuedWrite } from '../../../core/queue/write.ts';
 import type { Session } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { flag, text as textOf, type Fields } from '../../../core/text/decode.ts';
+import { mayStillClose } from '../../../records/decisions.ts';
 import { hasLabor } from '../../../records/labor/labor.ts';
 import { summaryFault } from '../../../records/summary/summary-rules.ts';
 import { isOpen, type WorkOrder } from '../../work-order.ts';
@@ -18,10 +19,9 @@ export type Closing = 'closeTask' | 'submitCommentandClose' | 'submitCommentandC
 export const isCompletion = (closing: Closing) => closing === 'submitCommentandComplete';
 export const statusAfter = (closing: Closing) => (isCompletion(closing) ? 'Completed' : 'Closed');
 
-/** Whether somebody has closed it already. A completed order can still be closed from its status section. */
-export function isClosedAlready(closing: Closing, order: WorkOrder): boolean {
-  return !isOpen(order) && (closing !== 'closeTask' || order.status !== 'Completed');
-}
+/** Whether somebody has closed, completed or cancelled it already, so that it can't be done any more. */
+export const isEndedAlready = (closing: Closing, order: WorkOrder) =>
+  !isOpen(order) && !mayStillClose(order.status, statusAfter(closing));
 
 export interface Case {
   readonly order: WorkOrder;
