@@ -301,11 +301,8 @@ export class Draft<T extends object> {
   }
 
   #changed(fields: Partial<T>): Partial<T> {
-    const saved = this.#saved as Partial<T>;
-    const names = Object.keys(fields) as (keyof T)[];
-    const changed = names.filter((name) => !isSame(fields[name], saved[name]));
-    if (changed.length === 0) return {};
-    return { ...this.#fixed, ...Object.fromEntries(changed.map((name) => [name, fields[name]])) };
+    const changed = changedFrom(this.#saved, fields);
+    return Object.keys(changed).length > 0 ? { ...this.#fixed, ...changed } : {};
   }
 
   /** Stores at once what the timer would store later. */
@@ -317,6 +314,16 @@ export class Draft<T extends object> {
     if (!this.isUnsaved) return void this.discard();
     void keep(this.#key, JSON.stringify(this.#input.typed));
   }
+}
+
+/**
+ * The fields that differ from the saved ones. A draft keeps no others: they would hide what a colleague changes
+ * later.
+ */
+export function changedFrom<T extends object>(saved: T, fields: Partial<T>): Partial<T> {
+  const names = Object.keys(fields) as (keyof T)[];
+  const changed = names.filter((name) => !isSame(fields[name], saved[name]));
+  return Object.fromEntries(changed.map((name) => [name, fields[name]])) as Partial<T>;
 }
 
 const isSame = (one: unknown, other: unknown) => written(one) === written(other);

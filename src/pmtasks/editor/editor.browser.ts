@@ -143,6 +143,18 @@ test('a tick that isn’t saved outlasts the way back, but not another text of i
   await vi.waitFor(() => expect(ticks()).toEqual(['steps_n2']));
 });
 
+test('what was entered and taken back doesn’t hide what a colleague enters then', async () => {
+  await open();
+  find('steps_d0')!.click();
+  find('steps_d0')!.click();
+  for (const value of ['5', '']) enter('fuel', value);
+  const [stack, fuel] = TASK.meterReadings;
+  const steps = TASK.steps.map((step) => ({ ...step, isStepDone: true }));
+  await keep({ steps, meterReadings: [stack, { ...fuel, value: '12' }] });
+  await vi.waitFor(() => expect(find('fuel')!.value).toBe('12'));
+  expect(ticks()).toEqual(['steps_d0', 'steps_d1']);
+});
+
 test('a second tap takes a tick back, and one on all steps what they were', async () => {
   await open();
   find('steps_d1')!.click();

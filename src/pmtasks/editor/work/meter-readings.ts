@@ -5,7 +5,7 @@ import { agrees } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';
-import type { Draft } from '../../../kit/drafts.ts';
+import { changedFrom, type Draft } from '../../../kit/drafts.ts';
 import type { MeterReading, PMTask } from '../../pm-task.ts';
 import { saveReadings } from '../changes.ts';
 import { offersOf } from '../offers.ts';
@@ -34,12 +34,14 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
     await saveTyped('divMeterReadingsPM', typed, toWrite, 'Meter readings saved');
   }
 
-  function enter(id: string, entry: Entry): void {
-    const { entries } = typed.value;
-    typed.change({ entries: { ...entries, [id]: { ...entries[id], ...entry } } });
+  function enter(saved: MeterReading, entry: Entry): void {
+    const { [saved.id]: before, ...others } = typed.value.entries;
+    const entered = changedFrom<Entry>(saved, { ...before, ...entry });
+    const isChanged = Object.keys(entered).length > 0;
+    typed.change({ entries: isChanged ? { ...others, [saved.id]: entered } : others });
   }
 
-  function field(reading: MeterReading, index: number) {
+  function field(saved: MeterReading, reading: MeterReading, index: number) {
     const { id, text, units, value, minValue = -1, maxValue, isLocation } = reading;
     const isPlain = maxValue !== undefined && minValue >= 0;
     return html`<div class="reading">
@@ -48,7 +50,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
         label: `${index + 1}. ${text}`,
         isQuestion: true,
         value,
-        change: (entry) => enter(id, { value: entry }),
+        change: (entry) => enter(saved, { value: entry }),
         onLeave: redraw,
         keyboard: isPlain ? 'decimal' : 'signed',
         unit: units,
@@ -60,7 +62,7 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
               id: reading.locationId,
               label: 'Location',
               value: reading.locationValue,
-              change: (entry) => enter(id, { locationValue: entry }),
+              change: (entry) => enter(saved, { locationValue: entry }),
             })
           : nothing
       }
@@ -70,10 +72,13 @@ export function readingsSection({ saveTyped, redraw }: Editor, typed: Draft<Entr
   return (props: Props) => {
     const { record: task } = props;
     if (task.meterReadings.length === 0 || !offersOf(props).work) return nothing;
+    const { meterReadings: saved } = task;
     return html`<details id="liPMMeterReadings" open>
       <summary><h2>Meter Readings</h2></summary>
       <div class="fields" id="divMeterReadingsPM">
-        ${withEntries(task.meterReadings, typed.value.entries).map(field)}
+        ${withEntries(saved, typed.value.entries).map((reading, index) =>
+          field(saved[index]!, reading, index),
+        )}
         <button
           id="btnSaveReadingsPM"
           class=${typed.isUnsaved ? 'main' : ''}

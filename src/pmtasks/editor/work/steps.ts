@@ -2,12 +2,12 @@
 import { html, nothing } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { tap } from '../../../kit/controls/binding.ts';
-import type { Draft } from '../../../kit/drafts.ts';
+import { changedFrom, type Draft } from '../../../kit/drafts.ts';
 import type { PMTask, Step } from '../../pm-task.ts';
 import { saveSteps } from '../changes.ts';
 import { offersOf } from '../offers.ts';
 import type { Editor, Props } from '../section.ts';
-import { changesSteps, withTicks, tickKeys, type Ticks } from './ticks.ts';
+import { changesSteps, ticksOf, withTicks, tickKeys, type Ticks } from './ticks.ts';
 
 export interface TickDraft {
   readonly ticks: Ticks;
@@ -19,9 +19,10 @@ const isTicked = ({ isStepDone, isStepNA }: Step, isDone: boolean) =>
 export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDraft>) {
   /** The ticks before "all steps" was ticked, to be restored when that is undone. */
   let before: Ticks | undefined;
+  let saved: readonly Step[] = [];
 
   function change(ticks: Ticks): void {
-    typed.change({ ticks });
+    typed.change({ ticks: changedFrom(ticksOf(saved), ticks) });
     redraw();
   }
 
@@ -74,7 +75,8 @@ export function stepsSection({ saveTyped, redraw }: Editor, typed: Draft<TickDra
 
   function checklist(task: PMTask) {
     const { ticks } = typed.value;
-    const steps = withTicks(task.steps, ticks);
+    saved = task.steps;
+    const steps = withTicks(saved, ticks);
     return html`<div id="tblStepsPM" class="checklist">
         <div>
           <span aria-hidden="true">All steps</span>

@@ -5,7 +5,7 @@ import type { Step } from '../../pm-task.ts';
  * True for a step that is done, false for one that doesn't apply, null for a removed tick. The keys are made
  * from the steps' texts, since the office may add or change steps meanwhile.
  */
-export type Ticks = Readonly<Record<string, boolean | null>>;
+export type Ticks = Readonly<Partial<Record<string, boolean | null>>>;
 
 /** The text of each step, numbered in case several steps have the same text. */
 export function tickKeys(steps: readonly Step[]): string[] {
@@ -15,6 +15,13 @@ export function tickKeys(steps: readonly Step[]): string[] {
     counts.set(text, count);
     return `${count} ${text}`;
   });
+}
+
+/** The saved steps as ticks. */
+export function ticksOf(steps: readonly Step[]): Ticks {
+  const keys = tickKeys(steps);
+  const tickOf = ({ isStepDone, isStepNA }: Step) => (isStepDone || isStepNA ? isStepDone : null);
+  return Object.fromEntries(steps.map((step, index) => [keys[index]!, tickOf(step)]));
 }
 
 /** The saved steps with the unsaved ticks on top. */

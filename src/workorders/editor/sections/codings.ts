@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js';
 import { touchesKind } from '../../../core/queue/touched-parts.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
-import { draft } from '../../../kit/drafts.ts';
+import { changedFrom, draft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { ask } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
@@ -90,7 +90,8 @@ export async function codingsSection({ draftKey, signal, save, saveTyped, redraw
       <summary><h2>Codings</h2></summary>
       <div class="fields">
         ${costFields(IDS, costsOf(props), session, (fields) => {
-          typed.change({ costs: { ...typed.value.costs, ...fields } });
+          const costs = changedFrom<Costs>(order.jobCostData!, { ...typed.value.costs, ...fields });
+          typed.change({ costs: Object.keys(costs).length > 0 ? costs : null });
           redraw();
         })}
         <button
