@@ -1,9 +1,10 @@
 /** For changes of a PM task that send more than the user has changed: all values that they send. */
 import { mergeChanges } from '../core/queue/sending/merge.ts';
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
+import { list, type Fields } from '../core/text/decode.ts';
 import type { FullParameters } from '../records/save.ts';
 import { tickKeys } from './editor/work/ticks.ts';
-import type { PMTask } from './pm-task.ts';
+import { decodePMTask, type PMTask } from './pm-task.ts';
 
 /** The server identifies steps by their number. Steps without a tick are left out. */
 export function stepParameters({ steps }: Pick<PMTask, 'steps'>): Parameters {
@@ -23,6 +24,10 @@ function readingParameters({ meterReadings }: Pick<PMTask, 'meterReadings'>): Pa
     ...Object.fromEntries(places.map((one) => [one.locationId, one.locationValue])),
   };
 }
+
+/** Whether the reply has none of the steps that the user saw: without them, all ticks would be removed. */
+export const lacksSteps = ({ data }: Fields, { texts = [] }: Parameters): boolean =>
+  [texts].flat().length > 0 && list(data, decodePMTask).every(({ steps }) => steps.length === 0);
 
 /** The office may add or remove steps, which changes their numbers. So steps are matched by their texts. */
 export function mergeSteps(server: Parameters, base: Parameters, own: Parameters): Parameters {

@@ -3,10 +3,11 @@ import { getKV, setKV } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
-import { addComment, closeWork, reassign } from './editor/changes.ts';
+import { addComment, closeWork, reassign, saveSteps } from './editor/changes.ts';
 import { loadPMs, lookUpPMTasks, rebaser, updateSinglePM } from './loaders.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
-import { registerRebaser } from '../core/queue/sending/rebase.ts';
+import { getCalls } from '../core/queue/queue.ts';
+import { prepareRebase, registerRebaser } from '../core/queue/sending/rebase.ts';
 registerRebaser('pm', async () => rebaser);
 
 const [ME, ANN] = [70, 71];
@@ -174,4 +175,17 @@ test('a task is read by itself, by its number or its placeholder', async () => {
       },
     ],
   ]);
+});
+
+test('a tick waits while the server’s copy has no steps: without them it would remove all ticks', async () => {
+  await load();
+  const task = (await pmTasks.read('1'))!;
+  await save(pmTasks, task, saveSteps(task, { '1 Oil': true }));
+  const [call] = await getCalls();
+  const rebase = (await prepareRebase(call!.write!))!;
+  const reply = (steps?: readonly object[]) => JSON.stringify({ data: [{ ...tasks[0], steps }] });
+  expect(await rebase.complete(reply())).toEqual({ isMissing: true });
+  expect(await rebase.complete(reply([{ text: 'Sweep' }, { text: 'Oil' }]))).toMatchObject({
+    write: { parameters: { steps_2: 'qorrqstcheckbox' } },
+  });
 });

@@ -18,7 +18,7 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
-import { mergeSteps } from './full-parameters.ts';
+import { lacksSteps, mergeSteps } from './full-parameters.ts';
 
 const DECODERS = { decode: decodePMTask, decodeRow };
 const WORDS = {
@@ -80,8 +80,11 @@ export async function reloadPMTasks(signal: AbortSignal, watcher: Watcher): Prom
   await startRun('reload', loadPMs, { signal, watcher });
 }
 
+const ofRecord = serviceRequestRebaser(pmTasks, TASK_LIST);
+
 export const rebaser: Rebaser = {
-  ...serviceRequestRebaser(pmTasks, TASK_LIST),
+  ...ofRecord,
+  isMissing: (reply, id, base) => ofRecord.isMissing!(reply, id, base) || lacksSteps(reply, base),
   merge: keepingSummaries(mergeSteps),
 };
 

@@ -25,7 +25,8 @@ export const rebaser: Rebaser = {
     const request = getReadReq({ ...section, ...referenceParameters(serviceRequest(id)) });
     return { ...request, timeout: CONST.HALF_MINUTE };
   },
-  isMissing: (reply, id) => !reply['sectionQuestions'] && ofRecord.isMissing!(reply, id),
+  isMissing: (reply, ...asked) =>
+    !reply['sectionQuestions'] && ofRecord.isMissing!(reply, ...asked),
   parametersFrom(reply, id, own) {
     if (own['fsbmt'] === 'submitAnswersComplete') return ofRecord.parametersFrom(reply, id, own);
     const { data, sectionQuestions } = reply;

@@ -15,10 +15,10 @@ export interface Rebaser {
   /** Reads the record with this id. */
   readonly request: (id: string, base: Parameters) => RequestProps;
   /**
-   * Whether the reply lacks the record. A server in trouble may do so for a moment: it is asked again, since the
-   * call would overwrite what colleagues have changed.
+   * Whether the reply lacks the record, or what the call needs of it. A server in trouble may do so for a moment:
+   * it is asked again, since the call would overwrite what colleagues have changed.
    */
-  readonly isMissing?: (reply: Fields, id: string) => boolean;
+  readonly isMissing?: (reply: Fields, id: string, base: Parameters) => boolean;
   /** The call's parameters with the values of the server's record; undefined if it doesn't have them. */
   readonly parametersFrom: (reply: Fields, id: string, own: Parameters) => Parameters | undefined;
   /**
@@ -111,7 +111,7 @@ export async function prepareRebase(
     known,
     async complete(reply) {
       const fields = record(parse(reply));
-      if (rebaser.isMissing?.(fields, id)) return { isMissing: true };
+      if (rebaser.isMissing?.(fields, id, base)) return { isMissing: true };
       if (!known) {
         last = { tap: timeOf(write), address: request.url, recordKey, at: Date.now(), reply };
         await rebaser.onServerRecord?.(fields, base, parameters);
