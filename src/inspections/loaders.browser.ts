@@ -156,26 +156,24 @@ test('what can’t be had is passed over, and asked for again', async () => {
   expect(await sectionQuestions.read('2', 'b')).toBeDefined();
 });
 
-test.each([
-  // Only sections have a number of questions to compare with.
-  [[], ['2 a'], [0, 2]],
-  [null, ['1', '2 a'], [1, 2]],
-  [undefined, ['1', '2 a'], [1, 2]],
-])('with %j in the place of questions, %j are asked for again', async (questions, due, counts) => {
-  await load();
-  sent[0]!.fcode = 2;
-  sent[1]!.fcode = 2;
-  sent[1]!.sections!['a'] = 2;
-  instead = { questions };
-  await load();
-  const { bodyQuestions } = (await inspections.read('1'))!;
-  const section = await sectionQuestions.read('2', 'a');
-  expect([bodyQuestions.length, section!.sectionQuestions.length]).toEqual(counts);
-  instead = undefined;
-  asked = [];
-  await load();
-  expect(asked).toEqual(expect.arrayContaining(due));
-});
+test.each([[[]], [null], [undefined]])(
+  'with %j in the place of questions, they are asked for again',
+  async (questions) => {
+    await load();
+    sent[0]!.fcode = 2;
+    sent[1]!.fcode = 2;
+    sent[1]!.sections!['a'] = 2;
+    instead = { questions };
+    await load();
+    const { bodyQuestions } = (await inspections.read('1'))!;
+    const section = await sectionQuestions.read('2', 'a');
+    expect([bodyQuestions.length, section!.sectionQuestions.length]).toEqual([1, 2]);
+    instead = undefined;
+    asked = [];
+    await load();
+    expect(asked).toEqual(expect.arrayContaining(['1', '2 a']));
+  },
+);
 
 test('an inspection stays for as long as a list names it, and takes its sections along', async () => {
   await load();

@@ -38,6 +38,7 @@ import {
   decodeInspection,
   decodeRow,
   decodeSection,
+  isOpen,
   type Inspection,
   type InspectionRow,
   type Section,
@@ -95,13 +96,19 @@ async function areStored(sections: readonly Part[]): Promise<boolean> {
   return sections.every(({ code }, index) => code === '' || code === codes[index]);
 }
 
-function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: number) {
+async function readInspection(run: Run, id: string, isDynamic: boolean, timeout?: number) {
+  const stored = await inspections.read(id);
   return readRecord(run, id, {
     parameters: { ...INSPECTIONS, ...(isDynamic && WITH_SECTIONS) },
     decode: decodeInspection,
-    // An inspection without its questions could be completed unanswered.
-    isWhole: ({ isDynamicInspection, sections, bodyQuestions }) =>
-      flag(isDynamicInspection) ? !isDynamic || isList(sections) : isList(bodyQuestions),
+    // An inspection without its questions could be completed unanswered. While it is open, it can't lose them all.
+    isWhole(sent) {
+      const isSentDynamic = flag(sent['isDynamicInspection']);
+      if (isSentDynamic && !isDynamic) return true;
+      const asked = isSentDynamic ? 'sections' : 'bodyQuestions';
+      const isLost = list(sent[asked], record).length === 0 && (stored?.[asked] ?? []).length > 0;
+      return isList(sent[asked]) && !(isLost && isOpen(decodeInspection(sent)));
+    },
     subject: 'Inspection',
     ...(timeout && { timeout }),
   });

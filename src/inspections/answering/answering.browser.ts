@@ -297,7 +297,8 @@ test.each<[string, () => unknown]>([
     await goOn();
     await vi.waitFor(() => expect(newsLine.textContent).toContain('Not completed: Walk'));
     // A colleague has answered all.
-    answer.resolve({ data: [{ ...INSPECTION, fcode: 2, bodyQuestions: [] }] });
+    const bodyQuestions = [line('q_2', 2, { isRequired: true, value: 'Dry' })];
+    answer.resolve({ data: [{ ...INSPECTION, fcode: 2, bodyQuestions }] });
     await vi.waitFor(async () =>
       expect(await inspections.read('17')).toMatchObject({ fcode: '2', status: 'Open' }),
     );
