@@ -81,11 +81,12 @@ export const hasAnswers = (answers: Answers) =>
 
 /** The answer on screen: what the user has entered, or else what was saved. */
 export function answerTo({ id, choices, answer }: Question, entered: Answers): Answer {
+  // A choice that is no longer offered isn't shown, nor does it hide the saved answer.
+  const offered = (given: Answer) =>
+    choices.length > 0 ? given.filter((one) => choices.some((choice) => choice.id === one)) : given;
   const current = entered[id] ?? answer;
-  // A choice that is no longer offered isn't shown, either.
-  return choices.length > 0
-    ? current.filter((one) => choices.some((choice) => choice.id === one))
-    : current;
+  const shown = offered(current);
+  return isEmpty(shown) && !isEmpty(current) ? offered(answer) : shown;
 }
 
 export function answersTo(questions: readonly Question[], entered: Answers): Answers {

@@ -46,6 +46,7 @@ test.each<[string, object, Answers, string]>([
   ['no round button is pressed', RADIO, { p_2: ['Bent'] }, 'p_2=Bent'],
   ['a choice comes with its text', RADIO, { q_5: ['2'], p_2: ['Bent'] }, 'q_5=2&p_2=Bent'],
   ['a choice was taken back', { ...LIST, options: ANSWERED }, { q_5: [''] }, 'q_5=&p_2='],
+  ['a choice is no longer offered', { ...LIST, options: ANSWERED }, { q_5: ['9'] }, 'q_5=1&p_2='],
   ['no box is ticked any more', MULTIPLE, { q_5: [] }, 'q_5=&p_5=Paint'],
   [
     'each box has parameters of its own',
