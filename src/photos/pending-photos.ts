@@ -8,7 +8,7 @@ import { getCalls, getRefusedCalls, onQueue, type RefusedChange } from '../core/
 import { photoOf } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
-import { commit, type StoreOp, type StoreOps } from '../core/store/store.ts';
+import { commit, storedUnder, type StoreOp, type StoreOps } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { record } from '../core/text/decode.ts';
 import { device } from '../device/bridge.ts';
@@ -41,9 +41,12 @@ type ByRecord = Readonly<Record<string, readonly PendingPhoto[]>>;
 /** In bytes. Photos from the camera are smaller; of a larger one, the server's reduced copy is better. */
 const LARGEST_COPY = 1_000_000;
 
+/** The key of the pending photos, without the id of their user. */
+const KEY = 'lowPendingPhotos';
+
 /** By record, under the id that it had when the photo was taken. */
 const pendingPhotos = new Stored<ByRecord>(
-  () => `lowPendingPhotos${getPMO().id}`,
+  () => KEY + getPMO().id,
   (json) => record(json) as ByRecord,
   {},
 );
@@ -200,10 +203,16 @@ export async function tidyPendingPhotos(): Promise<void> {
 
 /** Marks a pending photo as sent. The file of any other photo isn't needed any more, and is deleted. */
 async function finishUpload(photo: string, at: number): Promise<void> {
-  const isPending = Object.values(await pendingPhotos.read())
-    .flat()
-    .some(({ link }) => link === photo);
+  const isPending = await isPendingOfAnybody(photo);
   await (isPending ? markSent(({ link }) => link === photo, at) : device.files.remove(photo));
+}
+
+/** Its author may have logged out since, or be in through another window while this one shows the log-in. */
+async function isPendingOfAnybody(photo: string): Promise<boolean> {
+  for await (const texts of storedUnder(KEY)) {
+    if ([...texts.values()].some((text) => text.includes(JSON.stringify(photo)))) return true;
+  }
+  return false;
 }
 
 type Picks = (photo: PendingPhoto) => boolean;

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { delTransact, getCalls, hasCalls, makeCall } from '../core/queue/queue.ts';
+import { clearPMO, getPMO, setPMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { device } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
@@ -97,6 +98,28 @@ test.each([
   await tidyPendingPhotos();
   expect([await shown(), await filesLeft()]).toEqual([[], 0]);
   vi.useRealTimers();
+});
+
+test('a photo that arrives while the next user logs in is still there for its author', async () => {
+  const asked = Promise.withResolvers<void>();
+  const answer = Promise.withResolvers<object>();
+  await startClient({
+    server({ fsbmt }) {
+      if (!fsbmt) return {};
+      asked.resolve();
+      return answer.promise;
+    },
+  });
+  await save('one');
+  const sending = hasCalls(true);
+  await asked.promise;
+  const { id: userId, endpoint } = getPMO();
+  clearPMO();
+  answer.resolve({});
+  await sending;
+  await setPMO({ userId, endpoint });
+  await tidyPendingPhotos();
+  expect([await shown(), await filesLeft()]).toEqual([['one'], 1]);
 });
 
 test('a photo goes with the upload that the user deletes', async () => {
