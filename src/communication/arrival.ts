@@ -31,7 +31,8 @@ const SHOW = 2;
 export function followMessages(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   onQueue((event) => {
-    if (event.type === 'sent') sayThatItIsSent(event.about);
+    // Before somebody else gets in, the last user's messages are sent.
+    if (event.type === 'sent' && !stay().aborted) sayThatItIsSent(event.about);
     if (!isSending(event)) return;
     timer ??= setTimeout(() => {
       timer = undefined;

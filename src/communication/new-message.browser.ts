@@ -1,9 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getCalls } from '../core/queue/queue.ts';
+import { getCalls, hasCalls } from '../core/queue/queue.ts';
+import { endStay } from '../core/session/stay.ts';
 import { onChanged } from '../core/store/store.ts';
+import { STRINGS } from '../core/strings/strings.ts';
 import { device } from '../device/bridge.ts';
+import { newsLine } from '../kit/frame.ts';
+import { clearMessage } from '../kit/news.ts';
 import { startClient } from '../testing/client.ts';
 import { fillDisk, makeRoom, useSmallDisk } from '../testing/disk.ts';
+import { followMessages } from './arrival.ts';
 import { newMessage } from './new-message.ts';
 
 let said: readonly string[];
@@ -87,4 +92,22 @@ test('Beside a photo a text must fit into an address, and the photo must be ther
   await next.send();
   expect(said.at(-1)).toContain('no longer on your phone');
   expect(await queued()).toHaveLength(1);
+});
+
+test('Who sends a message hears that it has arrived, but not whoever comes after them', async () => {
+  await startClient({ server: () => ({}) });
+  followMessages();
+  clearMessage();
+  async function sendOne(): Promise<void> {
+    const message = await open();
+    message.typed.change({ subject: 'Noon' });
+    await message.send();
+    expect(await hasCalls(true)).toBe(false);
+  }
+  await sendOne();
+  expect(newsLine.textContent).toContain(STRINGS.MSG_SENT);
+  clearMessage();
+  endStay();
+  await sendOne();
+  expect(newsLine.textContent).not.toContain(STRINGS.MSG_SENT);
 });
