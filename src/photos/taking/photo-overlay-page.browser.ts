@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { device, provide } from '../../device/bridge.ts';
 import { setPMO } from '../../core/session/session.ts';
 import { beginStay } from '../../core/session/stay.ts';
+import { getKV } from '../../core/store/store.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
+import { storeKeyOf } from '../../kit/drafts.ts';
 import { newsLine } from '../../kit/frame.ts';
 import { clearMessage } from '../../kit/news.ts';
 import { ask, currentPage, goBackOne, registerPages, transition } from '../../kit/pages.ts';
@@ -90,5 +92,21 @@ test('a photo that comes after a log-out replaces none that its user has taken s
   // Longer than it takes to store it.
   await device.files.remove(await device.files.write(later!));
   expect(writing).toHaveBeenCalledTimes(1);
+  expect(newsLine.textContent).not.toContain('Your photo waits');
+});
+
+test('a photo that is stored only when the next user is in waits for its own, and nobody else hears of it', async () => {
+  const { choices, choose } = await startWithLibrary();
+  await choose();
+  await goBackOne();
+  const stored = Promise.withResolvers<string>();
+  const writing = vi.spyOn(device.files, 'write').mockReturnValueOnce(stored.promise);
+  choices[0]!.resolve(new File(['photo'], 'photo'));
+  await vi.waitFor(() => expect(writing).toHaveBeenCalled());
+  const draftKey = storeKeyOf('wo_17_photo');
+  await setPMO({ userId: 8, endpoint: 'server.example' });
+  beginStay();
+  stored.resolve('qordata/photo');
+  await expect.poll(() => getKV(draftKey)).toContain('qordata/photo');
   expect(newsLine.textContent).not.toContain('Your photo waits');
 });

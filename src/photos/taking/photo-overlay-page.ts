@@ -71,6 +71,8 @@ export function pagePhotoOverlayLoaded({
   // Read in advance, since the browser opens a camera only right after a tap.
   const settings = readSettings();
   const user = ownerOf(getPMO());
+  /** By now the phone may be in the hands of the next user. */
+  const isTheirs = () => ownerOf(getPMO()) === user;
 
   async function add(isFromCamera: boolean, isPublic = false): Promise<void> {
     await opening;
@@ -84,15 +86,15 @@ export function pagePhotoOverlayLoaded({
       await answer('done');
       return;
     }
-    // By now the phone may be in the hands of the next user, whose photo this would be.
-    if (ownerOf(getPMO()) !== user) return;
+    // Otherwise it would be the next user's photo.
+    if (!isTheirs()) return;
     // If the user has gone back meanwhile, another page may be using the draft.
     const unsaved = await (signal.aborted ? openDraft(draftKey, signal, working) : opening);
     unsaved.change({ isFromCamera, isPublic });
     // Stored at once, in case the phone ends the client. If there is no room, the user hears of it on Save.
     const isKept = await tryStore(keepPicture(unsaved, picture));
     if (!signal.aborted) return handOver(picture);
-    if (stay().aborted) return;
+    if (stay().aborted || !isTheirs()) return;
     if (isKept) say('Your photo waits under Add Photo.');
     else await nalert(STRINGS.NOT_SAVED_FULL);
   }
