@@ -24,6 +24,7 @@ import {
   onQueue,
   sendAgain,
   countUnsentCalls,
+  unsentRecords,
   type QueueEvent,
 } from './queue.ts';
 import { registerRebaser } from './sending/rebase.ts';
@@ -729,7 +730,9 @@ test('on a full disk a refused call is passed over until there is room, and the 
   await openQueue({ login: 'ann@example.com', logIn: async () => true });
   toWrite = (comment) => (comment === 'bad' ? NO : YES);
   setMode('emulatedOffline', true);
-  await makeCall([write({ comment: 'bad' }), write({ comment: 'good' })]);
+  // Too long for the room that the other one leaves.
+  const long = { comment: 'bad', details: 'x'.repeat(20_000) };
+  await makeCall([write(long, { recordKey: 'wo_17' }), write({ comment: 'good' })]);
   await fillDisk();
   setMode('emulatedOffline', false);
   expect(await tryFor(30)).toBe(false);
@@ -739,6 +742,8 @@ test('on a full disk a refused call is passed over until there is room, and the 
   await markRefusalsSeen(untold);
   expect(await getUnseenRefusals()).toEqual([]);
   expect(await getCalls()).toEqual([]);
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
+  expect([...(await unsentRecords())]).toEqual([]);
 
   await makeRoom();
   received = [];
@@ -746,7 +751,6 @@ test('on a full disk a refused call is passed over until there is room, and the 
   expect(received).toEqual([]);
   expect(await getRefusedCalls()).toHaveLength(1);
   expect(await getUnseenRefusals()).toEqual([]);
-  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
 });
 
 test('who gets a new account has what they left under the old one, refused or unsent', async () => {

@@ -397,7 +397,9 @@ export function countByBucket(owner: string): Promise<Record<Bucket, number>> {
     let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
     while (cursor) {
       const [, bucket] = cursor.key;
-      if (counts.has(bucket)) counts.set(bucket, await calls.count(cursor.key));
+      if (counts.has(bucket)) {
+        counts.set(bucket, (await calls.getAllKeys(cursor.key)).filter(isVisible).length);
+      }
       cursor = await cursor.continue();
     }
     return Object.fromEntries(counts) as Record<Bucket, number>;
@@ -412,9 +414,11 @@ export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();
     const calls = transaction.objectStore('calls').index('about');
-    let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
+    // Only the first call of each record is looked at, unless it may be a hidden one.
+    const direction = hidden.size > 0 ? 'next' : 'nextunique';
+    let cursor = await calls.openKeyCursor(ofOwner(owner), direction);
     while (cursor) {
-      for (const key of [cursor.key[1]].flat()) found.add(key);
+      if (isVisible(cursor.primaryKey)) for (const key of [cursor.key[1]].flat()) found.add(key);
       cursor = await cursor.continue();
     }
     return found;
