@@ -107,6 +107,8 @@ export const GENERIC = {
   PROBLEM_ACCES: 'Problem accessing ',
   CHECK_NETWORK_CONN: ' \nPlease check your network connection.',
   NO_ROOM_FOR_DATA: 'This device has no room left for your data. Free some space and try again.',
+  NOT_CURRENT_FULL:
+    'This device has no room left, so your lists are not up to date: new work may be missing. Free some space.',
   BUILDING_CACHE_CORRUPTED: 'Building data failed to update properly. Please try again.',
   SYNC_UPLOADING: 'Uploading ',
   SYNC_NOT_TAKEN:

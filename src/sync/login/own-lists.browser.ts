@@ -1,6 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { setOnline } from '../../core/requests/online.ts';
 import { endStay, stay } from '../../core/session/stay.ts';
+import { NoRoomForData } from '../../core/reads/failure.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { StorageFailure } from '../../device/services.ts';
 import { startClient } from '../../testing/client.ts';
 import { registerData } from '../modules.ts';
 import { keepOwnLists, renewOwnLists } from './own-lists.ts';
@@ -15,12 +18,13 @@ registerData({ loaders: {}, renewOwn: own('tasks') });
 registerData({ loaders: {}, renewOwn: own('orders'), allowed: ({ showWO }) => showWO });
 registerData({ loaders: {}, renewOwn: own('time'), allowed: ({ showTimeCards }) => showTimeCards });
 
-async function start(): Promise<void> {
+async function start(renewing = async () => {}): Promise<readonly string[]> {
   renewed.length = 0;
-  renew = async () => {};
-  await startClient({ session: { showWO: true, intervalAutoSync: 15 } });
+  renew = renewing;
+  const { said } = await startClient({ session: { showWO: true, intervalAutoSync: 15 } });
   await renewOwnLists();
   keepOwnLists(stay());
+  return said;
 }
 
 function comeBack(minutes: number): void {
@@ -69,4 +73,18 @@ test('A list that the server never answers keeps no other back', async () => {
   renew = () => new Promise(() => {});
   await renewOwnLists();
   expect(renewed).toEqual(ONCE);
+});
+
+test('Who comes in hears that a full disk takes no new lists, and whoever stays hears it once a day', async () => {
+  const full = async () => {
+    throw new NoRoomForData(new StorageFailure('full', ''));
+  };
+  const said = await start(full);
+  expect(said).toEqual([STRINGS.NOT_CURRENT_FULL]);
+  comeBack(16);
+  await vi.waitFor(() => expect(renewed).toEqual([...ONCE, ...ONCE]));
+  expect(said).toHaveLength(1);
+  comeBack(24 * 60);
+  await vi.waitFor(() => expect(said).toHaveLength(2));
+  expect(await start(full)).toHaveLength(1);
 });

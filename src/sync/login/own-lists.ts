@@ -10,12 +10,17 @@ import { isRecent } from '../../core/recent.ts';
 import { isOnline, onOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
+import { isStorageFull } from '../../core/store/try-store.ts';
+import { STRINGS } from '../../core/strings/strings.ts';
+import { nalert } from '../../kit/dialogs.ts';
 import { onForeground } from '../../kit/foreground.ts';
 import { quietly } from '../engine/failure.ts';
 import { ownLists } from '../modules.ts';
 import { loadLacking } from './load-everything.ts';
 
 let renewedAt = 0;
+/** Who has read last that their lists find no room here, and when. */
+let warned: { readonly user?: AbortSignal; readonly at: number } = { at: 0 };
 
 export async function renewOwnLists(): Promise<void> {
   const here = stay();
@@ -25,13 +30,24 @@ export async function renewOwnLists(): Promise<void> {
       setTimeout(resolve, CONST.HALF_MINUTE);
     });
     // A slow list doesn't delay the next one: it goes on while that is read.
-    await Promise.race([quietly(renew()).catch(logError), timeout]);
+    const renewing = renew().catch((error: unknown) => {
+      if (isStorageFull(error)) warn(here);
+      throw error;
+    });
+    await Promise.race([quietly(renewing).catch(logError), timeout]);
     if (here.aborted) return;
     if (isOnline()) continue;
     // Offline: all of them are read when the client is online again.
     renewedAt = 0;
     return;
   }
+}
+
+/** Otherwise new work would be missing for as long as the disk is full, and nothing would say so. */
+function warn(user: AbortSignal): void {
+  if (user.aborted || (warned.user === user && isRecent(warned.at, CONST.ONE_DAY))) return;
+  warned = { user, at: Date.now() };
+  void nalert(STRINGS.NOT_CURRENT_FULL);
 }
 
 export function keepOwnLists(signal: AbortSignal): void {
