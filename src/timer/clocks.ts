@@ -128,10 +128,10 @@ export function pause(only?: string): StoreOps {
   ];
 }
 
-/** Pauses a clock that ran when the client was closed, as of that moment. */
+/** Pauses a clock that ran when the client was closed, as of that moment, but none that was started since. */
 export function pauseEnded(endedAt: number): StoreOps {
   return change(
-    ({ status }) => status === 'running',
+    ({ status, since }) => status === 'running' && since <= endedAt,
     (clock) => ({ ...paused(clock, endedAt), endedAt }),
   );
 }

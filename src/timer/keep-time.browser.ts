@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { getPMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
+import { device } from '../device/bridge.ts';
+import { StorageFailure } from '../device/services.ts';
 import { startClient } from '../testing/client.ts';
 import { secondsOf } from './clock.ts';
 import { readClocks, tick, setClockStatus } from './clocks.ts';
@@ -59,6 +61,32 @@ test.each([
   if (press !== 2) await open();
   expect(said).toHaveLength(questions);
   expect(said[0]).toMatch(/closed at 10:00 AM on 08\/05\/2026.*paused at 01:00/s);
+});
+
+test('A clock stands where the client ended, though a full disk could not store that at first', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: MORNING });
+  onTestFinished(() => void vi.useRealTimers());
+  await startClient({ press: () => 1 });
+  const first = await open();
+  await commit(setClockStatus(leak, 'running'));
+  vi.setSystemTime(MORNING + HOUR);
+  await commit(tick());
+  await first.close();
+
+  const { storage } = device;
+  const transact = storage.transact.bind(storage);
+  const writing = vi.spyOn(storage, 'transact');
+  onTestFinished(() => writing.mockRestore());
+  writing.mockImplementation(async (tables, mode, ...work) => {
+    if (mode === 'readwrite') throw new StorageFailure('full', '');
+    return transact(tables, mode, ...work);
+  });
+  vi.setSystemTime(MORNING + 15 * HOUR);
+  void open();
+  await vi.waitFor(() => expect(writing.mock.calls.map(([, mode]) => mode)).toContain('readwrite'));
+  writing.mockRestore();
+  dispatchEvent(new Event('online'));
+  await vi.waitFor(async () => expect(await worked()).toEqual([1]));
 });
 
 test('A clock runs on from now where the phone’s time was set back while the client was closed', async () => {
