@@ -47,9 +47,15 @@ export async function setPMO(loginReply: unknown, home?: string): Promise<Sessio
   const decoded = decodeSession(loginReply, defaultEndpoint(), config().privacyPolicy);
   const session = home ? { ...decoded, home } : decoded;
   hold(session);
-  const token = device.vault.setSecret(tokenName(session), session.QTOK);
-  await tryStore(Promise.all([storeSession(session), token]));
+  await keepPMO();
   return getPMO();
+}
+
+/** Stores the current session for the next start; false if a full disk has no room for it. */
+export async function keepPMO(): Promise<boolean> {
+  if (!held) return false;
+  const token = device.vault.setSecret(tokenName(held), held.QTOK);
+  return tryStore(Promise.all([storeSession(held), token]));
 }
 
 /** Restores the session of the last log-in; false if nobody has ever logged in on this device. */

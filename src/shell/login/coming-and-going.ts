@@ -13,7 +13,7 @@ import { allowSending, changesElsewhere, openQueue } from '../../core/queue/user
 import { getLogoutReq } from '../../core/queue/write.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { isServerDown } from '../../core/requests/online.ts';
-import { forgetToken, getPMO, ownerOf, setPMO } from '../../core/session/session.ts';
+import { forgetToken, getPMO, keepPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
@@ -61,12 +61,27 @@ export async function admit(credentials: Credentials): Promise<void> {
   endSubscription();
   await switchHome(getPMO().home);
   await keepHome(credentials.user, getPMO());
-  await keepCredentials(credentials);
+  const isKept = await keepLogin(credentials);
   await enter(credentials, true);
   if (stay().aborted) return;
+  if (!isKept) keepOnceThereIsRoom(credentials, stay());
   const { isForOtherOrganization, address } = await changesElsewhere(credentials.user);
   if (isForOtherOrganization) await nalert(STRINGS.CHANGES_ELSEWHERE);
   if (address) await nalert(`${STRINGS.CHANGES_AT_OLD_ADDRESS}${address}.`);
+}
+
+/** Stores what lets the user in at the next start, without a network, too. False on a full disk. */
+const keepLogin = async (credentials: Credentials) =>
+  (await keepCredentials(credentials)) && keepPMO();
+
+function keepOnceThereIsRoom(credentials: Credentials, signal: AbortSignal): void {
+  const kept = new AbortController();
+  const keep = async () => {
+    if (await keepLogin(credentials)) kept.abort();
+    // They may have logged out meanwhile.
+    if (signal.aborted) await forgetCredentials();
+  };
+  pollUntilAborted(keep, AbortSignal.any([signal, kept.signal]));
 }
 
 /**

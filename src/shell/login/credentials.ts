@@ -24,15 +24,14 @@ export async function storedCredentials(): Promise<Kept | undefined> {
   return user ? { user, password: text(kept['password']), owner: text(kept['owner']) } : undefined;
 }
 
-/**
- * Stores the credentials that have opened the current session. On a full disk the user must log in again at
- * the next start.
- */
-export async function keepCredentials({ user, password }: Credentials): Promise<void> {
+/** Stores the credentials that have opened the current session; false if a full disk has no room for them. */
+export async function keepCredentials({ user, password }: Credentials): Promise<boolean> {
   const kept: Kept = { user, password, owner: ownerOf(getPMO()) };
   const keeping = device.vault.setSecret('lastUser', JSON.stringify(kept));
+  if (await tryStore(keeping)) return true;
   // An earlier user's credentials must not stay.
-  if (!(await tryStore(keeping))) await forgetCredentials();
+  await forgetCredentials();
+  return false;
 }
 
 export async function forgetCredentials(): Promise<void> {

@@ -14,6 +14,7 @@ import { whileUserWaits } from '../../kit/turns.ts';
 import { versionKey } from '../../sync/login/load-everything.ts';
 import { registerData } from '../../sync/modules.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
+import { fillDisk, makeRoom, useSmallDisk } from '../../testing/disk.ts';
 import { setClockStatus } from '../../timer/clocks.ts';
 import { isClockRunning } from '../../timer/keep-time.ts';
 import { chooseSyncMode } from '../settings/sync-mode.ts';
@@ -135,6 +136,26 @@ test.each([
     expect(currentPage()).toBe('pageLogin');
   },
 );
+
+test('who comes in on a full disk is let in without a network, too, once there was room', async () => {
+  await useSmallDisk(400_000);
+  await startClient({ session: null, server });
+  for (const id of ['7', '8']) await setKV(versionKey(id), VERSION);
+  answerLogin = () => session(8);
+  await logIn({ user: 'bob', password: 'other' }, nothing);
+  await logOut();
+  await fillDisk();
+  const name = Array.from({ length: 600 }, () => crypto.randomUUID()).join();
+  answerLogin = () => session(7, { name });
+  await logIn(ANN, nothing);
+  expect(currentPage()).toBe('pageMenu');
+
+  await makeRoom();
+  dispatchEvent(new Event('online'));
+  await vi.waitFor(async () => expect(await getKV('lastPMO')).toContain(name));
+  online = false;
+  expect(await openAgain()).toBe(true);
+});
 
 test('a server that knows no strangers lets a user in', async () => {
   answerRest = 401;
