@@ -163,10 +163,14 @@ test('what colleagues have entered and put up meanwhile is not taken back', asyn
   await screens.tap('Save');
   await expect(page.getByText('Changes saved')).toBeVisible();
   enter('model', 'W-7');
+  machine.building = organization.buildings.get(1203)!;
+  const suite = machine.building.suites[0]!;
+  machine.suite = suite;
   await context.setOffline(false);
   await expect
     .poll(() => machine.details)
     .toMatchObject({ make: 'Wells', model: 'W-7', eqdealer: 'Pumps & Co' });
+  expect([machine.building.id, machine.suite.id]).toEqual([1203, suite.id]);
   await screens.backToMenu();
 
   const { floors } = organization.buildings.get(1201)!;

@@ -255,7 +255,7 @@ export interface Equipment {
   readonly id: number;
   /** The placeholder under which a phone created it. */
   readonly externalMapping?: string;
-  readonly building: Building;
+  building: Building;
   name: string;
   category: Named;
   suite: Suite | undefined;

@@ -124,7 +124,10 @@ export function changed(
 const trimmed = (typed: Typed): Typed =>
   Object.fromEntries(Object.entries(typed).map(([id, value]) => [id, value.trim()]));
 
-/** The parameters of all fields. The suite's id is enough to name its floor. */
+/**
+ * The parameters of all fields. The suite's id is enough to name its floor. The building is among them, since
+ * the office may move the equipment to another one.
+ */
 export function toParameters(equipment: Equipment): Parameters {
   const { location, details, measurements } = equipment;
   const common = {
@@ -132,6 +135,7 @@ export function toParameters(equipment: Equipment): Parameters {
     qorequipname: equipment.name,
     status: equipment.status,
     equip_ctgry: equipment.categoryId,
+    site_id: location.buildingId,
     qorequiplocid: location.floorId,
   };
   if (!equipment.isDefaultLayout) {

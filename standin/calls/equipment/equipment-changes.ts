@@ -24,6 +24,7 @@ const save: Route = (asked) => {
   if (!placeholder) {
     const known = askedEquipment(asked);
     if (!known) return refuse('This equipment does not exist.');
+    known.building = building;
     enter(known, parameters);
     known.history.unshift({ details: 'Equipment record changed', at, by: user.party.name });
     return {};
