@@ -1,12 +1,12 @@
 /** The page with the history of a piece of equipment. It is always read from the server, and not stored. */
 import { html, render } from 'lit-html';
-import { RequestFailure } from '../../core/requests/failure.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDt } from '../../core/text/dates.ts';
 import { list, record, texts } from '../../core/text/decode.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
-import { empty, loading, unavailable } from '../../kit/views/states.ts';
+import { empty } from '../../kit/views/states.ts';
+import { Fetching } from '../../records/list/fetching.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { requestFor, emptyIfRefused } from '../loaders.ts';
@@ -26,22 +26,18 @@ export async function pageEquipmentHistoryShown({
 }: Visit<'pageEquipmentHistory'>): Promise<void> {
   const content = getDOM('equipment-history-container');
 
-  let isShown = false;
-  async function show(): Promise<void> {
-    if (!isShown) render(loading('Loading the history'), content);
-    try {
-      const entries = await readHistory(id, signal);
-      isShown = true;
-      if (entries.length === 0) render(empty({ title: STRINGS.NO_HISTORY }), content);
-      else render(historyOf(name, entries), content);
-    } catch (error) {
-      if (signal.aborted) return;
-      // Entries that are on screen stay.
-      if (!isShown) render(unavailable({ title: STRINGS.NETWORK_REQUIRED }), content);
-      if (!(error instanceof RequestFailure)) throw error;
-    }
+  let entries: readonly Entry[] | undefined;
+  async function renew(): Promise<void> {
+    entries = await readHistory(id, signal);
   }
-  await keepFresh(show, signal);
+  const fetching = new Fetching({ noun: 'the history', renew, needsNetwork: () => true }, draw);
+
+  function draw(): void {
+    if (signal.aborted) return;
+    render(entries ? historyOf(name, entries) : fetching.state, content);
+  }
+  draw();
+  await keepFresh(fetching.renew, signal);
 }
 
 type Entry = ReturnType<typeof decodeEntry>;
@@ -53,8 +49,8 @@ function readHistory(id: string, signal: AbortSignal): Promise<readonly Entry[]>
     'record',
     (run) =>
       emptyIfRefused(
-        run.read(request, 'History.', ({ equipmentHistoryData }) =>
-          list(equipmentHistoryData, decodeEntry),
+        run.read(request, 'History.', ({ equipmentHistoryData: entries }) =>
+          Array.isArray(entries) ? list(entries, decodeEntry) : undefined,
         ),
       ),
     { signal },
@@ -62,6 +58,7 @@ function readHistory(id: string, signal: AbortSignal): Promise<readonly Entry[]>
 }
 
 function historyOf(name: string, entries: readonly Entry[]) {
+  if (entries.length === 0) return empty({ title: STRINGS.NO_HISTORY });
   return html`<div class="card fields">
     <h2>${name}</h2>
     ${entries.map(

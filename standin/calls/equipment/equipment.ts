@@ -70,13 +70,17 @@ const findOne: Route = (asked) => {
   return { equipmentData: found ? [equipmentRecord(found)] : [] };
 };
 
-const listHistory: Route = (asked) => ({
-  equipmentHistoryData: askedEquipment(asked)?.history.map(({ details, at, by }) => ({
-    date: sentTime(at),
-    createdBy: by,
-    text: details,
-  })),
-});
+const listHistory: Route = (asked) => {
+  const history = askedEquipment(asked)?.history;
+  if (!history) return refuse('This equipment does not exist.');
+  return {
+    equipmentHistoryData: history.map(({ details, at, by }) => ({
+      date: sentTime(at),
+      createdBy: by,
+      text: details,
+    })),
+  };
+};
 
 const PLANNED = [30, 120, 210];
 
