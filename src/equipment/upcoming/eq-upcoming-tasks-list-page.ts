@@ -37,7 +37,7 @@ export async function pageEqUpcomingTasksListShown({
           when: start ? ['Start', formatDate(start), formatTime(start)] : [],
           badges: [...(task.isCritical ? [CRITICAL] : []), ...(task.isFired ? [FIRED] : [])],
           isCritical: task.isCritical,
-          open: () => transition('pageFireTaskEdit', { ...args, taskId: task.id }),
+          open: () => transition('pageFireTaskEdit', { ...args, task }),
         });
       },
     },

@@ -17,13 +17,13 @@ import { watch } from '../../records/watch.ts';
 import { moduleLink, type MachineOfBuilding } from '../../records/module-links.ts';
 import { FIRED } from './eq-upcoming-tasks-list-page.ts';
 import markup from './fire-task-edit-page.html?raw';
-import { fire, plannedFor, type PlannedTask } from './upcoming.ts';
+import { fire, ISSUE, plannedFor, type PlannedTask } from './upcoming.ts';
 
 export { markup };
 
 declare module '../../kit/pages.ts' {
   interface Pages {
-    pageFireTaskEdit: MachineOfBuilding & { readonly taskId: string };
+    pageFireTaskEdit: MachineOfBuilding & { readonly task: PlannedTask };
   }
 }
 
@@ -32,10 +32,10 @@ export async function pageFireTaskEditShown({
   leave,
   signal,
 }: Visit<'pageFireTaskEdit'>): Promise<void> {
-  const { taskId, ...equipment } = args;
+  const { task: opened, ...equipment } = args;
   const title = getDOM('fireTaskName');
   const [content, actions] = [getDOM('fireTaskAccordian'), getDOM('fireTaskActions')];
-  let task: PlannedTask | undefined;
+  let task = opened;
   let isSending = false;
   const planned = plannedFor(equipment);
   const unsent = new Unsent();
@@ -43,8 +43,8 @@ export async function pageFireTaskEditShown({
   async function fireNow(): Promise<void> {
     if (!(await agrees(STRINGS.FIRE_TASK))) return;
     // It may have been issued in another window meanwhile.
-    if (task!.isFired) return;
-    await fire(equipment, task!);
+    if (task.isFired) return;
+    await fire(equipment, task);
     const openTasks = moduleLink('tasksOfEquipment');
     const isOnline = () => whileUserWaits(() => getIsOnline(true));
     if (getPMO().syncMode !== 'AUTO' || !openTasks || !(await isOnline())) {
@@ -69,17 +69,18 @@ export async function pageFireTaskEditShown({
       : html`<button id="btnFireTask" class="main" @click=${tap(fireNow)}>Fire Now</button>`;
 
   function draw(): void {
-    if (!task || signal.aborted) return;
+    if (signal.aborted) return;
     render(task.taskName, title);
     render(contentOf(task), content);
     const refused = unsent
       .refusedOf(planned.keys)
-      .filter(({ write }) => write.parameters['schedIssueId[]'] === taskId);
+      .filter(({ write }) => write.parameters[ISSUE] === task.id);
     render(refused.length > 0 ? refusedRows(refused) : next(task), actions);
   }
 
   const show = (tasks: readonly PlannedTask[] | undefined) => {
-    task = tasks?.find(({ id }) => id === taskId) ?? task;
+    // The server lists only what hasn't been issued yet.
+    if (tasks) task = tasks.find(({ id }) => id === task.id) ?? { ...task, isFired: true };
     draw();
   };
   unsent.follow(draw, signal);

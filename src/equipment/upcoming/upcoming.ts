@@ -1,5 +1,5 @@
 /** Stores the tasks that are planned for a piece of equipment, and issues one before its time. */
-import { makeCall } from '../../core/queue/queue.ts';
+import { getCalls, makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { getPropsReq } from '../../core/queue/write.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
@@ -35,6 +35,9 @@ function decodeTask(value: unknown) {
   } as const;
 }
 
+/** The parameter that names the task to issue. */
+export const ISSUE = 'schedIssueId[]';
+
 const BEGINNING = 'eqUpcomingTasks_bld';
 const keyOf = ({ id: equipmentId, buildingId }: MachineOfBuilding) =>
   `${BEGINNING}${buildingId}eq_${equipmentId}_${getPMO().id}`;
@@ -49,7 +52,15 @@ export function plannedFor(
   equipment: MachineOfBuilding,
 ): Watched<readonly PlannedTask[] | undefined> {
   const key = keyOf(equipment);
-  return { keys: [key], read: () => read(key) };
+  return {
+    keys: [key],
+    async read() {
+      const [tasks, calls] = await Promise.all([read(key), getCalls()]);
+      // After a refusal the list was read again. If its author has it sent once more, only the queue knows.
+      const waiting = new Set(calls.map(({ write }) => write?.parameters[ISSUE]));
+      return tasks?.map((task) => (waiting.has(task.id) ? { ...task, isFired: true } : task));
+    },
+  };
 }
 
 export async function renewPlanned(equipment: MachineOfBuilding): Promise<void> {
@@ -101,7 +112,7 @@ export async function fire(equipment: MachineOfBuilding, task: PlannedTask): Pro
     fireTask: 1,
     submitAttachRemove: 'true',
     tz: Date.now(),
-    'schedIssueId[]': task.id,
+    [ISSUE]: task.id,
   } as const;
   await makeCall(
     getPropsReq(parameters, {
