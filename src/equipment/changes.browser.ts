@@ -220,12 +220,30 @@ test.each<[string, string, string]>([
   await expect.poll(() => list.find(code)).toBeDefined();
 });
 
-test('A machine whose deletion is refused at first is gone once that was sent again', async () => {
+test('A label that is refused at first stands for its machine once it was sent again', async () => {
   let isLocked = true;
-  const qrData = [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }];
   await startClient({
     server({ subTT = '', fsbmt }) {
       if (fsbmt) return { success: !isLocked };
+      const qrData = isLocked ? [] : [{ qrCode: 'P2', equipmentId: 71, buildingId: 5 }];
+      return subTT.startsWith('GetQrCodes') ? { qrData } : group(PUMP);
+    },
+  });
+  refreshAfterChanges();
+  await addCode(decodeEquipment(PUMP), 'P2');
+  await untilNoneWaits();
+  await expect.poll(() => equipmentCodes.find('P2')).toBeUndefined();
+  isLocked = false;
+  await sendAgain((await getRefusedCalls())[0]!.reqId);
+  await expect.poll(() => equipmentCodes.find('P2')).toBeDefined();
+});
+
+test('A machine whose deletion is refused at first is gone once that was sent again', async () => {
+  let isLocked = true;
+  await startClient({
+    server({ subTT = '', fsbmt }) {
+      if (fsbmt) return { success: !isLocked };
+      const qrData = isLocked ? [{ qrCode: 'P1', equipmentId: 71, buildingId: 5 }] : [];
       if (subTT === 'GetEquipmentById') return { equipmentData: [PUMP] };
       return subTT.startsWith('GetQrCodes') ? { qrData } : group(PUMP);
     },

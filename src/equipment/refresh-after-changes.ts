@@ -1,7 +1,7 @@
 /**
  * Reads equipment again once a change of it was sent. Otherwise it is only loaded with all equipment of its
- * building, which is rare. The lists of codes are read again when a change was refused or deleted: a code that
- * is in use must not seem free.
+ * building, which is rare. The lists of codes are read again when a change was refused or deleted, and once
+ * a refused one was sent again: a code that is in use must not seem free.
  */
 import { hasCallsInstant, onQueue } from '../core/queue/queue.ts';
 import { onOnline } from '../core/requests/online.ts';
@@ -21,6 +21,7 @@ export function refreshAfterChanges(): void {
       else due.add(about);
     }
     if ((isMachine || about.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
+    if (event.type === 'kept' && event.isAgain) due.add(CODES);
     if (isMachine && event.type === 'deleted' && event.creates) void forget(event.creates);
     if (event.type === 'drained') void readDue();
   });
