@@ -7,7 +7,7 @@ import { sayChange } from '../kit/say-change.ts';
 import { create } from '../records/save.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { untilNoneWaits } from '../testing/refusals.ts';
-import { addCode, addEquipment, deleteEquipment, saveEquipment } from './changes.ts';
+import { addCode, addEquipment, deleteCodes, deleteEquipment, saveEquipment } from './changes.ts';
 import { removeCode } from './doors/changes.ts';
 import { decodeEquipment, type Equipment } from './equipment.ts';
 import { layouts, type Layout } from './fields/layout.ts';
@@ -138,7 +138,7 @@ test.each([null, undefined, 5])(
   },
 );
 
-test('A machine that has moved is found where it is now, and stays when its old building is read anew', async () => {
+test('A machine that has moved is found where it is now, stays when its old building is read anew, and can lose its code', async () => {
   await downloadEquipment('5');
   reply = group();
   await downloadEquipment('6');
@@ -150,6 +150,8 @@ test('A machine that has moved is found where it is now, and stays when its old 
   await downloadEquipment('5');
   expect(await pump()).toMatchObject({ name: 'Pump', buildingId: '6' });
   expect(await belongingsOf('5')).not.toContain(equipmentKey('71'));
+  await deleteCodes(await pump(), ['P1']);
+  expect(await equipmentCodes.find('P1')).toBeUndefined();
 });
 
 test('A no of the server means that it has none, but not from a session that has ended', async () => {

@@ -91,12 +91,11 @@ export async function removeDeleted(id: string): Promise<void> {
   if (again) await tryStore(commit(await removalOf(again)));
 }
 
+/** Whatever building they are listed in: the equipment may have moved since. */
 async function codesOf(equipment: Equipment): Promise<readonly string[]> {
   const ids = new Set([equipment.id, lastingId(equipment)]);
   const all = [...(await equipmentCodes.all()).values()];
-  return all
-    .filter((one) => ids.has(one.equipmentId) && one.buildingId === equipment.buildingId)
-    .map(({ qrCode }) => qrCode);
+  return all.filter(({ equipmentId }) => ids.has(equipmentId)).map(({ qrCode }) => qrCode);
 }
 
 export async function addCode(equipment: Equipment, code: string): Promise<void> {
