@@ -341,13 +341,20 @@ test.each([
   else await vi.waitFor(() => expect(said.at(-1)).toContain('Hours for 03/11/2024: It is locked.'));
 });
 
+/** Its time card shows that the week was submitted. `refuses` gets the call's `submitted`. */
+function refusing(refuses: (submitted: unknown) => boolean) {
+  let isSubmitted = false;
+  return ({ submitted }: Asked) => {
+    const success = !submitted || !refuses(submitted);
+    isSubmitted ||= success && submitted === '1';
+    const list = [{ ...MONDAY.list[0]!, is_submitted: isSubmitted }];
+    return { success, message: ['It is locked.'], listTimeCards: [{ ...MONDAY, list }] };
+  };
+}
+
 test('No week is submitted without refused hours unasked, from whichever day, until they are entered anew', async () => {
   let isAccepting = false;
-  const server = ({ submitted }: Asked) => ({
-    success: !submitted || isAccepting,
-    message: ['It is locked.'],
-    listTimeCards: [MONDAY],
-  });
+  const server = refusing(() => !isAccepting);
   const { said } = await open({ press: () => 2, server });
   await rollBack(stay());
   await shows('dateName', 'Mon Mar 11');
@@ -377,11 +384,7 @@ test('No week is submitted without refused hours unasked, from whichever day, un
 });
 
 test('A week that is submitted without refused hours shows them no longer as reported', async () => {
-  const server = ({ submitted }: Asked) => ({
-    success: submitted !== '0',
-    message: ['It is locked.'],
-    listTimeCards: [MONDAY],
-  });
+  const server = refusing((submitted) => submitted === '0');
   const answers = [2, 1];
   const { said } = await open({ press: () => answers.shift()!, server });
   await rollBack(stay());
