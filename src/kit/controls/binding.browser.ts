@@ -39,29 +39,37 @@ test('A button can’t be pressed again until its work is done, whether that wen
   expect(start).toHaveBeenCalledTimes(2);
 });
 
-/** Taps as quickly as a finger can: the browser counts them. */
-async function tapAll(...taps: readonly HTMLElement[]): Promise<void> {
+let now = performance.now();
+/** Taps as quickly as a finger can. The browser counts such taps with a mouse, but not on most phones. */
+async function tapAll(pointerType: string, ...taps: readonly HTMLElement[]): Promise<void> {
+  now += 1000;
   for (const [index, control] of taps.entries()) {
-    control.dispatchEvent(new MouseEvent('click', { detail: index + 1 }));
+    const detail = pointerType === 'mouse' ? index + 1 : 1;
+    const click = new PointerEvent('click', { pointerType, detail });
+    Object.defineProperty(click, 'timeStamp', { value: (now += 100) });
+    control.dispatchEvent(click);
     await vi.waitFor(() => expect(control.hasAttribute('aria-busy')).toBe(false));
   }
 }
 
-test('Quick taps all count, but not on what the first one has brought or changed', async () => {
-  const done = vi.fn();
-  const [one, other, save] = [button('btnOne'), button('btnOther'), button('btnSaveTwice')];
-  for (const control of [one, other]) bindEvent(control, 'click', () => done(control.id));
-  bindEvent(save, 'click', () => {
-    done(save.id);
-    emitQueueEvent({ type: 'kept' });
-  });
-  await tapAll(one, one, other, one);
-  expect(done.mock.calls.flat()).toEqual(['btnOne', 'btnOne', 'btnOne']);
-  done.mockClear();
-  await tapAll(save, save);
-  await tapAll(save);
-  expect(done.mock.calls.flat()).toEqual(['btnSaveTwice', 'btnSaveTwice']);
-});
+test.each(['mouse', 'touch'])(
+  'Quick taps all count, but not on what the first one has brought or changed: %s',
+  async (pointer) => {
+    const done = vi.fn();
+    const [one, other, save] = [button('btnOne'), button('btnOther'), button('btnSaveTwice')];
+    for (const control of [one, other]) bindEvent(control, 'click', () => done(control));
+    bindEvent(save, 'click', () => {
+      done(save);
+      emitQueueEvent({ type: 'kept' });
+    });
+    await tapAll(pointer, one, one, other, one);
+    expect(done.mock.calls.flat()).toEqual([one, one, one]);
+    done.mockClear();
+    await tapAll(pointer, save, save);
+    await tapAll(pointer, save);
+    expect(done.mock.calls.flat()).toEqual([save, save]);
+  },
+);
 
 test.each([
   ['no room', new StorageFailure('full', ''), 'This device has no room left', false],

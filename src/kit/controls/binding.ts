@@ -6,6 +6,7 @@ import { onQueue } from '../../core/queue/events.ts';
 import { attempt } from '../failures.ts';
 import { beginAtHeadline } from '../page-title.ts';
 import { painted } from '../painted.ts';
+import { isRepeated } from './double-tap.ts';
 
 /** The element with this id, on the page that is on screen. */
 export function getDOM<E extends HTMLElement = HTMLElement>(
@@ -53,7 +54,7 @@ export function tap<E extends UIEvent>(handler: (event: E) => unknown): (event: 
   return (event) => {
     const control = event.currentTarget as HTMLElement;
     const section = control.closest('details')?.querySelector('summary');
-    if (event.detail > 1) {
+    if (isRepeated()) {
       if (control !== firstTapped || hasSaved) return;
     } else {
       firstTapped = control;
