@@ -17,8 +17,8 @@ export interface Entered {
   readonly note: string;
 }
 
-/** The lines that the user has changed or added, by their keys. */
-export type Typed = Readonly<Record<string, Entered>>;
+/** What the user has changed or added, by the keys of the lines. The rest of a line stays as it is reported. */
+export type Typed = Readonly<Record<string, Partial<Entered>>>;
 
 export interface Line extends Entered {
   /** The id of its time type, with a number for each further entry of that type. */
@@ -50,7 +50,7 @@ export function linesOf(day: TimeCardDay | undefined, types: Types, typed: Typed
   function line(type: Line['type'], key = type.id, isAdded = false): Line {
     const reported = entries.get(key);
     const saved = { minutes: fromFloatHours(reported?.hours ?? 0), note: reported?.note ?? '' };
-    const current = typed[key] ?? saved;
+    const current = { ...saved, ...typed[key] };
     const isChanged =
       current.minutes !== saved.minutes || current.note.trim() !== saved.note.trim();
     return { ...current, key, type, reported, isUnsaved: isChanged || isAdded };

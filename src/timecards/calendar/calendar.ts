@@ -127,10 +127,10 @@ export class Calendar {
   }
 
   /** Takes what was typed in a line. */
-  enter(key: string, entered: Entered): void {
+  enter(key: string, entered: Partial<Entered>): void {
     const date = formatDateQor(this.day);
     const before = this.#typed.value.date === date ? this.#typed.value.lines : {};
-    this.#typed.change({ date, lines: { ...before, [key]: entered } });
+    this.#typed.change({ date, lines: { ...before, [key]: { ...before[key], ...entered } } });
     if (!this.#isUnsaved) this.#typed.change(NOTHING);
     this.#redraw();
   }

@@ -59,7 +59,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
       minutes,
       step: calendar.session.trackedTimeGranurality,
       ...(!isLocked && {
-        change: (entered = 0) => calendar.enter(key, { minutes: entered, note }),
+        change: (entered = 0) => calendar.enter(key, { minutes: entered }),
       }),
     })}
     ${
@@ -69,7 +69,7 @@ function lineView(calendar: Calendar, line: Line, isLocked: boolean): TemplateRe
             label: commentFor(type.name),
             isLabelHidden: true,
             value: note,
-            change: isLocked ? undefined : (text) => calendar.enter(key, { minutes, note: text }),
+            change: isLocked ? undefined : (text) => calendar.enter(key, { note: text }),
             longest: LONGEST_NOTE,
             lines: 1,
             placeholder: 'Add comment here',

@@ -155,6 +155,21 @@ test('Hours that are no number stay as they were typed, and are told before anyt
   await vi.waitFor(async () => expect(await told()).toEqual([['03/11/2024', '0', '7.5', '0']]));
 });
 
+test('A comment leaves the hours beside it as another phone has changed them meanwhile', async () => {
+  const overtime = (hours: number) => ({
+    ...MONDAY,
+    list: [{ id: 2, code: 'O', name: 'Overtime', hours }],
+  });
+  await open({}, [overtime(1)]);
+  await shows('dateName', 'Mon Mar 11');
+  enter('tc2', 'Boiler');
+  await commit(timeCard.keep(JSON.stringify({ listTimeCards: [overtime(3)] })));
+  await vi.waitFor(() => expect(hours()[0]).toBe('3:00'));
+  find('btnSaveTCard')!.click();
+  await shows('calendarTCrd', 'Waiting to be sent');
+  expect(await told()).toEqual([['03/11/2024', '0', '0', '3']]);
+});
+
 test('Who has typed nothing new is not asked', async () => {
   const { said } = await open();
   await shows('dateName', 'Mon Mar 11');
