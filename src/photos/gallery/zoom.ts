@@ -1,4 +1,6 @@
 /** Enlarges the content of a box with two fingers or a double tap. One finger scrolls it, as on any page. */
+import { isRepeated } from '../../kit/controls/double-tap.ts';
+
 const LARGEST_ZOOM = 8;
 const DOUBLE_TAP_ZOOM = 3;
 
@@ -30,9 +32,10 @@ export function makeZoomable(box: HTMLElement): void {
     },
     { passive: false },
   );
-  box.addEventListener('dblclick', ({ clientX, clientY }) =>
-    zoomTo(zoom > 1 ? 1 : DOUBLE_TAP_ZOOM, clientX, clientY),
-  );
+  // Android has no `dblclick`.
+  box.addEventListener('click', ({ clientX, clientY }) => {
+    if (isRepeated()) zoomTo(zoom > 1 ? 1 : DOUBLE_TAP_ZOOM, clientX, clientY);
+  });
   // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
   box.addEventListener(
     'wheel',
