@@ -6,7 +6,7 @@ import { IncidentScreens } from './screens/incidents.ts';
 import { LoginScreen } from './screens/login.ts';
 import { TimeCardScreen } from './screens/time-cards.ts';
 import { WorkOrderScreens } from './screens/work-orders.ts';
-import { accepted } from './accepted.ts';
+import { accepted, comments } from './accepted.ts';
 import { underWay } from './under-way.ts';
 
 /** A no stays a no, however much a server adds to it. */
@@ -72,6 +72,36 @@ test('a refused person can be read, and entered again; a refused removal is seen
   await change.tap('Delete');
   await answer(page, 'Are you sure', 'Delete');
   await expect(refused).toHaveCount(0);
+});
+
+test('what is sent once more without a network stands in the history once, until the server has it', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  const order = underWay(organization, 'tech@example.com', 'Leak');
+  const allow = organization.fail('submitComment', LOCKED);
+  const screens = new WorkOrderScreens(page);
+  await screens.openList('My Work Orders');
+  await screens.row(order).click();
+  await screens.comment('Valve is shut');
+  await untilDialog(page);
+  await answer(page, 'It is locked', 'Later');
+  const lines = screens.history.getByRole('listitem').filter({ hasText: 'Valve is shut' });
+  // The record was read again, and only the queue knows the comment.
+  await expect(lines).toHaveText(/Comment “Valve is shut” refused/);
+  allow();
+  site.stop();
+  await lines.getByRole('button').click();
+  await new ChangePage(page).tap('Send once more');
+  await page.goBack();
+  await expect(lines).toHaveText(/Comment “Valve is shut” pending/);
+  await expect(page.getByText('has refused')).toHaveCount(0);
+
+  await site.returnTo(page);
+  await expect.poll(() => comments(organization)).toEqual(['Valve is shut']);
+  await expect(lines).toHaveText(/^(?!.*pending).*Valve is shut/s);
 });
 
 test('refused hours stand on their day, marked, until others are taken', async ({

@@ -7,7 +7,7 @@ import {
   type RefusedCallInfo,
   type RefusedChange,
 } from '../core/queue/queue.ts';
-import { affectsRecord } from '../core/queue/write.ts';
+import { affectsRecord, photoOf } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { NOT_SENT, REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
@@ -21,13 +21,23 @@ export const onWaiting = notifier(
   (isWaiting) => (isWaiting ? 'yes' : ''),
 );
 
-/** Emits the refused changes, without those that a later accepted change has replaced. */
+/**
+ * Emits the refused changes, without those that a later accepted change has replaced. While one waits to be sent
+ * again, it stays among them: its record was read anew, and lacks it.
+ */
 const onRefused = notifier(
   async () => {
-    const calls = await getRefusedCalls();
-    return calls.filter((one): one is RefusedChange => !!one.write && !one.isSuperseded);
+    const calls = await getRefusedCalls(true);
+    const changes = calls.filter((one): one is RefusedChange => !!one.write && !one.isSuperseded);
+    const created = new Set(
+      changes.flatMap(({ write }) => (write.creates && write.recordKey) || []),
+    );
+    // A photo is kept on its own, and a new record isn't read anew: both still show what waits.
+    const isKept = ({ write }: RefusedChange) =>
+      photoOf(write) !== undefined || (!write.creates && created.has(write.recordKey ?? ''));
+    return changes.filter((one) => !one.isWaiting || !isKept(one));
   },
-  (changes) => changes.map(({ reqId }) => reqId).join(' '),
+  (changes) => changes.map(({ reqId, isWaiting }) => reqId + (isWaiting ? '+' : '')).join(' '),
 );
 
 /**
@@ -65,7 +75,7 @@ function notifier<T>(read: () => Promise<T>, toText: (value: T) => string) {
 export class Unsent {
   /** Store keys of the records with waiting changes, or that refer to a new record which waits. */
   waiting: ReadonlySet<string> = new Set();
-  /** The changes that the server has refused for good. */
+  /** The changes that the server has refused for good, also while they wait to be sent again. */
   refused: readonly RefusedChange[] = [];
 
   /** From now on, until the signal ends. */
@@ -101,8 +111,11 @@ interface OfRecord {
 /** The badges for a record with such changes. */
 export const unsentBadges = ({ isUnsent, refused }: OfRecord): readonly Badge[] => [
   ...(isUnsent ? [WAITING] : []),
-  ...(refused.length > 0 ? [refusalBadge(refused)] : []),
+  ...(refused.every(({ isWaiting }) => isWaiting) ? [] : [refusalBadge(refused)]),
 ];
 
-export const refusalBadge = (refused: readonly RefusedCallInfo[]): Badge =>
-  refused.every(({ isConflict }) => isConflict) ? NOT_SENT : REFUSED;
+export function refusalBadge(changes: readonly RefusedCallInfo[]): Badge {
+  const refused = changes.filter(({ isWaiting }) => !isWaiting);
+  if (refused.length === 0) return WAITING;
+  return refused.every(({ isConflict }) => isConflict) ? NOT_SENT : REFUSED;
+}

@@ -5,6 +5,7 @@ import {
   allRefused,
   markRefusedSeen,
   refusedDependencies,
+  sentAgain,
   unseenRefused,
   type Refused,
 } from './refused.ts';
@@ -48,6 +49,8 @@ export interface RefusedCallInfo extends QueueCallInfo {
   readonly isPartlySuperseded: boolean;
   /** A message to tenants who have got a later one since. */
   readonly isOvertaken: boolean;
+  /** Its author has sent it again, and it waits. */
+  readonly isWaiting: boolean;
 }
 
 /** A refused call that this device can still read. */
@@ -94,9 +97,15 @@ export async function getHeldUpClosings(): Promise<HeldUpClosing[]> {
   });
 }
 
-/** The user's calls that the server has refused for good, or that this device has lost. */
-export async function getRefusedCalls(): Promise<RefusedCallInfo[]> {
-  return describeAll(await allRefused(ownerOf(getPMO())));
+/**
+ * The user's calls that the server has refused for good, or that this device has lost. With `includeSentAgain`,
+ * also those that their author has sent again, while they wait.
+ */
+export async function getRefusedCalls(includeSentAgain = false): Promise<RefusedCallInfo[]> {
+  const owner = ownerOf(getPMO());
+  const again = includeSentAgain ? await sentAgain(owner) : [];
+  const calls = [...(await allRefused(owner)), ...again];
+  return describeAll(calls.toSorted((one, other) => one.number - other.number));
 }
 
 /** Those that the user hasn't seen. */
@@ -119,7 +128,7 @@ export async function markRefusalsSeen(calls: readonly RefusedCallInfo[]): Promi
 function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
   const dependencyOf = dependencyIn(refused);
   return refused.map((call) => ({
-    ...describe(call, 'Refused', call.reply),
+    ...describe(call, call.isWaiting ? 'Pending' : 'Refused', call.reply),
     ...dependencyOf(call),
     ...(call.status !== undefined && { status: call.status }),
     isLost: call.isLost ?? false,
@@ -127,6 +136,7 @@ function describeAll(refused: readonly Refused[]): RefusedCallInfo[] {
     isSuperseded: call.isSuperseded,
     isPartlySuperseded: call.isPartlySuperseded,
     isOvertaken: call.isOvertaken ?? false,
+    isWaiting: call.isWaiting ?? false,
   }));
 }
 

@@ -45,6 +45,8 @@ export interface Refusal {
   readonly isTold?: boolean;
   /** A message to tenants who have got a later one since. */
   readonly isOvertaken?: boolean;
+  /** Its author has sent it again, and it waits. */
+  readonly isWaiting?: boolean;
 }
 
 export interface Refused extends QueuedCall, Refusal {
@@ -123,7 +125,7 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
       const { call, isConflict, owns } = row;
       const again =
         isConflict && ({ ignoresConflicts: true, token: await newNumber(call) } as const);
-      await calls.put({ ...call, ...again }, number);
+      await calls.put({ ...call, ...again, isAgain: true }, number);
       await refused.delete(number);
       // The server doesn't have this record, so no read that is under way may replace it: the record is marked
       // as changed just now.
@@ -161,6 +163,22 @@ export async function allRefused(owner: string): Promise<Refused[]> {
   });
   const kept = await Promise.all(rows.map((row, index) => unsealRefused(numbers[index]!, row)));
   return [...kept, ...(await refusedInQueue(owner))].toSorted((a, b) => a.number - b.number);
+}
+
+/** Those that their author has sent again, and that still wait in the queue. */
+export async function sentAgain(owner: string): Promise<Refused[]> {
+  const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
+    const calls = transaction.objectStore('calls').index('owner');
+    return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
+  });
+  // Unsealing takes long, and the queue may be full of others.
+  const calls = await Promise.all(
+    rows.flatMap((row, index) => {
+      const number = numbers[index]!;
+      return row.isAgain && !unmoved.has(number) ? unseal(number, row) : [];
+    }),
+  );
+  return calls.map((call) => ({ ...call, ...supersededBy([], call), isWaiting: true }));
 }
 
 /** The placeholder ids of everything that these calls create. */

@@ -43,6 +43,8 @@ export interface Call {
   readonly isLate?: true;
   /** Its author has sent it again, knowing what others have decided since. */
   readonly ignoresConflicts?: true;
+  /** It was refused, and its author has sent it again. */
+  readonly isAgain?: true;
   /** Under which number it is sent then: the server may know its own one, and would ignore the call. */
   readonly token?: number;
   /** How often the server has rejected it. */

@@ -74,7 +74,7 @@ export async function pageFireTaskEditShown({
     render(contentOf(task), content);
     const refused = unsent
       .refusedOf(planned.keys)
-      .filter(({ write }) => write.parameters[ISSUE] === task.id);
+      .filter(({ write, isWaiting }) => !isWaiting && write.parameters[ISSUE] === task.id);
     render(refused.length > 0 ? refusedRows(refused) : next(task), actions);
   }
 

@@ -2,10 +2,11 @@
 import type { TemplateResult } from 'lit-html';
 import type { RefusedChange } from '../../core/queue/queue.ts';
 import { neededPlaceholders } from '../../core/queue/write.ts';
-import { REFUSED, row } from '../../kit/views/rows.ts';
+import { row } from '../../kit/views/rows.ts';
 import { isOpenableFromHere, moduleNamed, open } from '../../records/modules.ts';
 import { isPlaceholder } from '../../records/reference.ts';
 import { withRefusedLinks } from '../../records/refused-rows.ts';
+import { refusalBadge } from '../../records/unsent.ts';
 import type { Props } from '../editor/section.ts';
 import { decodeLinked, type InspectionQuestion, type LinkedTask } from '../question.ts';
 
@@ -34,11 +35,12 @@ export function linkedRows(
   return withRefusedLinks(links, refusedCreations, decodeLinked).map(
     ({ serviceRequestId: id, categoryIssue, status, assignedTo }) => {
       const number = isPlaceholder(id) ? PENDING[module] : `#${id}`;
+      const creation = refusedCreations.filter(({ write }) => write.creates === id);
       return row({
         title: categoryIssue || number,
         lines: categoryIssue ? [number, assignedTo] : [assignedTo],
         when: [status],
-        badges: refusedCreations.some(({ write }) => write.creates === id) ? [REFUSED] : [],
+        badges: creation.length > 0 ? [refusalBadge(creation)] : [],
         open: canOpen ? () => open(module, id, { backHere: true }) : undefined,
       });
     },

@@ -35,7 +35,8 @@ export function historySection(ids: Ids, props: Shown): TemplateResult {
 
 /**
  * A list of history entries or the like, such as comments. A refused change keeps its line, even after the
- * record was read again; a tap on the line shows what can be done about it.
+ * record was read again, also while it waits to be sent once more; a tap on the line shows what can be done
+ * about it.
  */
 export function historyLines(
   id: string,
@@ -52,7 +53,8 @@ export function historyLines(
     })}
     ${entries.map((entry) => {
       const refusal = entry.isPending && refusals.get(entry.tz);
-      if (refusal) return refusedLine(asRefused(entry, outcomeOf(refusal)), refusal);
+      if (refusal && !refusal.isWaiting)
+        return refusedLine(asRefused(entry, outcomeOf(refusal)), refusal);
       const sign = entry.isPending && isUnsent ? icon('wait') : nothing;
       return html`<li class="row">${line(entry, sign)}</li>`;
     })}
@@ -62,7 +64,7 @@ export function historyLines(
 const refusedLine = (entry: Line, change: RefusedChange) =>
   html`<li>
     <button class="row" @click=${tap(() => showChange(change))}>
-      ${line(entry, icon('warning'))}
+      ${line(entry, icon(change.isWaiting ? 'wait' : 'warning'))}
     </button>
   </li>`;
 
@@ -72,7 +74,8 @@ function asRefused(entry: Line, outcome: string): Line {
   return { ...entry, details: marked === entry.details ? `${marked} (${outcome})` : marked };
 }
 
-const outcomeOf = ({ isConflict }: RefusedChange) => (isConflict ? 'not sent' : 'refused');
+const outcomeOf = ({ isConflict, isWaiting }: RefusedChange) =>
+  isWaiting ? 'pending' : isConflict ? 'not sent' : 'refused';
 
 function line(entry: Line, sign: unknown) {
   const date = parseQorDate(entry.dateCreated);

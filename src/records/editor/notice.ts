@@ -30,7 +30,8 @@ function sayRefused(changes: readonly RefusedChange[]): string {
 export function notice(noun: string, { isGone, refused, handedTo }: State) {
   // A change that depends on another refused one is shown together with that.
   const [first, ...others] = refused.filter(
-    ({ dependsOnReqId }) => !refused.some(({ reqId }) => reqId === dependsOnReqId),
+    ({ dependsOnReqId, isWaiting }) =>
+      !isWaiting && !refused.some(({ reqId }) => reqId === dependsOnReqId),
   );
   const show = () => (others.length > 0 ? transition('pageQueueList') : showChange(first!));
   const words = [

@@ -1,9 +1,10 @@
 /** The Notes tab: notes about the tenant, the latest first. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { badge, REFUSED, row, WAITING } from '../../kit/views/rows.ts';
+import { badge, row, WAITING } from '../../kit/views/rows.ts';
 import { empty } from '../../kit/views/states.ts';
 import { showChange } from '../../records/refused-rows.ts';
+import { refusalBadge } from '../../records/unsent.ts';
 import type { ShownNote } from '../notes.ts';
 import { tenantKey } from '../repository.ts';
 import type { noteEditor } from './note-editor.ts';
@@ -35,7 +36,7 @@ function noteRow(note: ShownNote, now: number, isUnsent: boolean): TemplateResul
       title: createdBy,
       lines: [details],
       when: recency(dateCreated, now),
-      badges: [REFUSED],
+      badges: [refusalBadge([refused])],
       open: () => showChange(refused),
     });
   }

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { hasCalls } from '../../core/queue/queue.ts';
+import { getRefusedCalls, hasCalls, sendAgain } from '../../core/queue/queue.ts';
 import { setPMO } from '../../core/session/session.ts';
 import { provide } from '../../device/bridge.ts';
 import { currentPage, registerPages, resetTo, transition } from '../../kit/pages.ts';
@@ -142,12 +142,15 @@ test('a file that took long doesn’t come up once the user has turned to anothe
   expect(currentPage()).toBe('pageTenantDetails');
 });
 
-test('a note and a work order that the server has refused stay with the tenant, marked as such', async () => {
+test('a note and a work order that the server has refused stay with the tenant, also while they wait once more', async () => {
   let now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now);
   onTestFinished(() => void vi.restoreAllMocks());
   const notes = [{ details: 'Renewal' }];
-  const { tenant } = await open((_, { fsbmt }) => (fsbmt ? { success: false } : told({ notes })));
+  let isOnline = true;
+  const { tenant } = await open((_, { fsbmt }) => {
+    if (isOnline) return fsbmt ? { success: false } : told({ notes });
+  });
   await shows('tenantDetails', 'Take a Note');
   find('tenantDetNotes')!.click();
   await saveNote(tenant, '11', { text: 'New carpet', isMeeting: false }, [], []);
@@ -170,6 +173,15 @@ test('a note and a work order that the server has refused stay with the tenant, 
   find('tenantDetWO')!.click();
   await shows('tenantDetWOListContent', 'New work order “Leak”');
   await shows('tenantDetWOListContent', 'Refused');
+  const shownOrders = rows('tenantDetWOListContent');
+
+  isOnline = false;
+  await sendAgain(...(await getRefusedCalls()).map(({ reqId }) => reqId));
+  await shows('tenantDetWOListContent', 'Waiting to be sent');
+  expect(rows('tenantDetWOListContent')).toBe(shownOrders);
+  find('tenantDetNotes')!.click();
+  await shows('tenantDetNotesHistory', 'Waiting to be sent');
+  expect(rows('tenantDetNotesHistory')).toBe(2);
 });
 
 test('a photo can say where it was taken', async () => {

@@ -28,7 +28,7 @@ export function weekView(calendar: Calendar, unsent: Unsent): TemplateResult {
     if (calendar.linesOn(day).some(({ isUnsaved }) => isUnsaved)) return undefined;
     const last = unsent
       .refusedOf([keyOf(day)])
-      .findLast(({ write }) => touchesKind('hours', write));
+      .findLast(({ write, isWaiting }) => !isWaiting && touchesKind('hours', write));
     return last && (verdict.isLocked ? calendar.minutesOn(day) : minutesIn(last.write));
   }
 

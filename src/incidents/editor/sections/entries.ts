@@ -9,8 +9,9 @@ import { discardDraft } from '../../../kit/drafts.ts';
 import { say } from '../../../kit/news.ts';
 import { transition } from '../../../kit/pages.ts';
 import { icon } from '../../../kit/views/icons.ts';
-import { badge, REFUSED } from '../../../kit/views/rows.ts';
+import { badge } from '../../../kit/views/rows.ts';
 import { refusedRows } from '../../../records/refused-rows.ts';
+import { refusalBadge } from '../../../records/unsent.ts';
 import type { EntryKind } from '../../entries/kinds.ts';
 import { draftOf, lastingId, ifPending } from '../../entries/placeholders.ts';
 import type { Entry } from '../../incident.ts';
@@ -60,7 +61,7 @@ export const entriesSection = (kind: EntryKind) => {
         <summary>
           <h2>${heading}</h2>
           <span class="count">${entries.length || nothing}</span>
-          ${refusedChanges.length > 0 ? badge(REFUSED) : nothing}
+          ${refusedChanges.length > 0 ? badge(refusalBadge(refusedChanges)) : nothing}
         </summary>
         <div class="fields">
           ${
