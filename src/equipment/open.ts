@@ -17,8 +17,9 @@ export async function openEquipment(machine: MachineOfBuilding, summary?: unknow
   if (!(await allEquipment.read(id))) {
     // The task may still name equipment that was deleted here.
     const { rows } = equipmentIn(buildingId);
-    const [everHere, here] = await Promise.all([rows.knownIds(), rows.ids()]);
-    if (everHere.includes(id) && !here.includes(id)) return nalert(STRINGS.EQ_DELETED);
+    const [everHere, here] = await Promise.all([rows.known(), rows.ids()]);
+    const wasHere = everHere.some(({ serviceRequestId }) => serviceRequestId === id);
+    if (wasHere && !here.includes(id)) return nalert(STRINGS.EQ_DELETED);
     if (summary) {
       // The screen of the record then reads the rest from the server.
       const known = decodeEquipment(

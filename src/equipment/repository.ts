@@ -86,7 +86,7 @@ async function movedFrom(buildingId: string, ids: readonly string[]): Promise<re
 /** The keys of all equipment that is stored for a building. */
 export async function belongingsOf(buildingId: string): Promise<readonly string[]> {
   const { rows } = equipmentIn(buildingId);
-  const known = await rows.knownIds();
+  const known = (await rows.known()).map(({ serviceRequestId }) => serviceRequestId);
   const elsewhere = new Set(await movedFrom(buildingId, known));
   const here = known.filter((one) => !elsewhere.has(one));
   return [...rows.keys, ...here.flatMap(allEquipment.keysOf)];

@@ -41,6 +41,7 @@ export function foundRows<T extends Identified, R extends Identified>({
     },
     undefined,
   );
+  const known = async (): Promise<readonly R[]> => (await stored.read())?.data ?? [];
   /** The rows with the changes of their records; without records that were closed or reassigned. */
   const withChanges = (rows: readonly R[], changeOf: (id: string) => Change<T> | undefined) =>
     rows.flatMap((row) => {
@@ -54,8 +55,9 @@ export function foundRows<T extends Identified, R extends Identified>({
     get key(): string {
       return stored.key;
     },
+    known,
     async ids(): Promise<readonly string[]> {
-      return (await stored.read())?.data.map(({ serviceRequestId }) => serviceRequestId) ?? [];
+      return (await known()).map(({ serviceRequestId }) => serviceRequestId);
     },
     /**
      * The rows of this lookup; undefined if another one was stored last. Rows that were read once stay, even

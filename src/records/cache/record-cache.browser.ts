@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { delTransact, getRefusedCalls, hasCalls } from '../../core/queue/queue.ts';
 import { transact } from '../../core/store/database.ts';
 import { applyOps, commit, getKV, VALUES } from '../../core/store/store.ts';
-import { startRun } from '../../sync/engine/run.ts';
+import { startRun, type Run } from '../../sync/engine/run.ts';
 import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';
@@ -121,4 +121,27 @@ test('a refused new record stays in its list, and linked, until the user deletes
   await vi.waitFor(async () => expect(await rows.ids()).toEqual(['17']));
   expect(await ones.read(id)).toBeUndefined();
   expect(await getKV('opener')).toBe(opener());
+});
+
+test('a new record that has its number stays when a list arrives from before it was made', async () => {
+  await startClient({ server: () => ({}) });
+  const { rows, ones } = cache();
+  const id = 'VANTRO4VANTRO';
+  const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
+  const numbered = { ...made, serviceRequestId: '17' };
+  const empty = { rows: [], reply: '{"data":[]}', code: '' };
+  const keepEmpty = async (run: Run) => run.store(...(await ones.keepList(rows, empty)));
+  await startRun('list', async (run) => {
+    await keepEmpty(run);
+    await create(ones, made, aChange({ subTT: 'NewOne' }));
+    await hasCalls();
+    await startRun('record', async (single) => single.store(...(await ones.keepSingle(numbered))));
+    await keepEmpty(run);
+  });
+  expect(await rows.ids()).toEqual(['17']);
+  expect(await ones.read(id)).toEqual(numbered);
+
+  await startRun('list', keepEmpty);
+  expect(await rows.ids()).toEqual([]);
+  expect(await ones.read(id)).toBeUndefined();
 });

@@ -4,7 +4,7 @@ import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { remove, type StoreOp, type StoreOps } from '../../core/store/store.ts';
 import type { Fresh, Row } from '../../sync/engine/load-list.ts';
 import { removeMyTasksItem } from '../stored-tasks.ts';
-import type { Identified } from '../reference.ts';
+import { lastingId, type Identified } from '../reference.ts';
 import type { Editable } from '../save.ts';
 import { foundWith, type FoundRows } from './found-rows.ts';
 import type { Kind } from './kind.ts';
@@ -67,14 +67,16 @@ export function replyStorage<T extends Editable, R extends Identified>(
     one: StoredList<T, R>,
     fresh: Pick<Fresh<Row>, 'rows' | 'reply' | 'code'>,
   ): Promise<readonly Group[]> {
-    return [
-      (isNewer) => one.keep(fresh.reply, fresh.code, (id) => isNewer(kind.key(id), 'own')),
-      ...(await removeUnlisted(
-        one,
-        await one.knownIds(),
-        fresh.rows.map(({ id }) => id),
-      )),
-    ];
+    // A record that was created since may have its number by now, but its calls know it by its placeholder.
+    const keep: Group = (isNewer) =>
+      one.keep(
+        fresh.reply,
+        fresh.code,
+        (row) =>
+          isNewer(kind.key(row.serviceRequestId), 'own') || isNewer(kind.key(lastingId(row))),
+      );
+    const ids = fresh.rows.map(({ id }) => id);
+    return [keep, ...(await removeUnlisted(one, ids))];
   }
 
   /** The same for the results of a lookup. */
@@ -99,23 +101,26 @@ export function replyStorage<T extends Editable, R extends Identified>(
         one.keep(lookup, rows, (id) => changes.get(id)),
       ];
     };
-    return [keep, ...(await removeUnlisted(one, await one.ids(), ids))];
+    return [keep, ...(await removeUnlisted(one, ids))];
   }
 
   /** Removes those of the list's former records that no list names any more. */
   async function removeUnlisted(
     one: StoredList<T, R> | FoundRows<T, R>,
-    before: readonly string[],
     after: readonly string[],
   ): Promise<readonly Group[]> {
+    const before = new Map((await one.known()).map((row) => [row.serviceRequestId, row]));
     const others = [...lists, ...found].filter((other) => other !== one);
     const elsewhere = await Promise.all(others.map((other) => other.ids()));
     const listed = new Set([...after, ...elsewhere.flat()]);
-    const unlisted = before.filter((id) => !listed.has(id));
+    const unlisted = [...before.keys()].filter((id) => !listed.has(id));
     const stillNeeded = new Set(await kind.stillNeeded?.(unlisted));
     const gone = unlisted.filter((id) => !stillNeeded.has(id));
     const beside = await keysBeside(gone);
-    return gone.map((id, index) => remove([kind.key(id), ...beside[index]!]));
+    // A record that was created since the list was asked for stays: a call has changed its placeholder's key.
+    return gone.map((id, index) =>
+      remove([kind.key(id), kind.key(lastingId(before.get(id)!)), ...beside[index]!]),
+    );
   }
 
   /** From then on the record created here is found under the server's id. */

@@ -163,11 +163,11 @@ export function storedList<T extends Identified, R extends Identified>({
       }),
 
     /** The operations that store the server's next list. Changes that are newer than that list stay. */
-    keep(reply: string, code: string, isNewer: (id: string) => boolean): StoreOps {
+    keep(reply: string, code: string, isNewer: (row: R) => boolean): StoreOps {
       return [
         [sent.key, reply, code],
         changes.updateOp((kept) => {
-          const newer = Object.entries(kept).filter(([id]) => isNewer(id));
+          const newer = Object.entries(kept).filter(([, { row }]) => isNewer(row));
           return newer.length === Object.keys(kept).length ? kept : Object.fromEntries(newer);
         }),
       ];
@@ -177,10 +177,10 @@ export function storedList<T extends Identified, R extends Identified>({
       const changed = Object.entries(await changes.read());
       return changed.filter(([, { isHere }]) => isHere === false).map(([id]) => id);
     },
-    /** The ids of all records in the server's last list or added since, removed ones included. */
-    async knownIds(): Promise<readonly string[]> {
+    /** The rows of all records in the server's last list or added since, removed ones included. */
+    async known(): Promise<readonly R[]> {
       const [rows = [], changed] = await readTogether(sent, changes);
-      return [...rows.map(({ serviceRequestId }) => serviceRequestId), ...Object.keys(changed)];
+      return [...rows, ...Object.values(changed).map(({ row }) => row)];
     },
   };
 }
