@@ -6,7 +6,7 @@ import { hear } from '../windows.ts';
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
 import type { QueuedCall } from './table.ts';
-import { movesRecord } from './touched-parts.ts';
+import { makesTask, movesRecord } from './touched-parts.ts';
 import { photoOf, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
@@ -29,6 +29,8 @@ export type QueueEvent =
       readonly namedIn?: readonly string[] | undefined;
       /** It moves the record into the user's lists, or out of them. */
       readonly moves?: true;
+      /** The server makes a task of it, which reaches this device with a list. */
+      readonly makesTask?: true;
     }
   /** Nothing but photos waits any more: changed records may be read again. */
   | { readonly type: 'drained' }
@@ -70,6 +72,7 @@ export function emitWriteEvent(
     deletes: write?.deletes,
     namedIn: referencedBy,
     ...(movesRecord(write) && { moves: true }),
+    ...(makesTask(write) && { makesTask: true }),
   });
 }
 

@@ -24,6 +24,10 @@ export const ASSIGNMENT = 'assignment' as const;
 export const movesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && (closesRecord(write) || touchedParts(write).includes(ASSIGNMENT));
 
+/** Whether the server makes a task of it, which reaches this device with a list. */
+export const makesTask = (write: QueuedWrite | undefined) =>
+  write !== undefined && touchedParts(write).includes(addition('task'));
+
 const isAddition = (part: string) => part.startsWith(ADDITION);
 
 /** Additions that cost money, make work or reach people each time they arrive. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setMode } from '../../core/modes.ts';
 import { delTransact, getCalls, hasCalls, makeCall, onQueue } from '../../core/queue/queue.ts';
+import { addition } from '../../core/queue/touched-parts.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { delKV, setKV } from '../../core/store/store.ts';
@@ -74,6 +75,15 @@ test.each<[string, () => unknown, number]>([
       await hasCalls();
       const [given] = await getCalls();
       await delTransact(given!.reqId);
+    },
+    2,
+  ],
+  [
+    'after the server has made a task of a change',
+    async () => {
+      await open();
+      await makeCall(changeReq({}, { touches: addition('task') }));
+      await hasCalls();
     },
     2,
   ],

@@ -30,9 +30,12 @@ function invalidateAll(): void {
 onOnline((online) => {
   if (online) invalidateAll();
 });
-// The stored lists still show the change that was refused or deleted.
-onQueue(({ type }) => {
-  if (type === 'refused' || type === 'deleted') invalidateAll();
+// The stored lists still show the change that was refused or deleted, and lack the task that was made.
+onQueue((event) => {
+  const { type } = event;
+  if (type === 'refused' || type === 'deleted' || (type === 'sent' && event.makesTask)) {
+    invalidateAll();
+  }
 });
 
 /** Has these lists read again at the next occasion, however recent they are. */
