@@ -168,7 +168,7 @@ test('Once all was sent the server’s copy takes the place of the pending one',
   allowSending();
   await shows('historyList', 'COMMENT BY MARCUS');
   expect(find('historyList')!.innerText).not.toContain('PENDING');
-  expect(find('liMainInfoTop')!.innerText).not.toContain('Waiting');
+  await vi.waitFor(() => expect(find('liMainInfoTop')!.innerText).not.toContain('Waiting'));
 });
 
 test('What is half typed stays through other changes and a new opening, until it is saved', async () => {
