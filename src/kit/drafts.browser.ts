@@ -44,6 +44,15 @@ test('What was typed is stored at once when the tab is hidden, before the page m
   await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('Half'));
 });
 
+test('What was typed, stored and deleted again doesn’t come back', async () => {
+  const typed = await openDraft();
+  typed.change({ comment: 'Half' });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(async () => expect(await getKV(typed.storeKey)).toContain('Half'));
+  typed.change({ comment: '' });
+  expect((await comeBack()).isUnsaved).toBe(false);
+});
+
 test('A page that is gone before its last words are stored leaves them to the next one', async () => {
   const database = crypto.randomUUID();
   await startClient({ database });

@@ -310,8 +310,8 @@ export class Draft<T extends object> {
     if (this.#input.timer === undefined) return;
     clearTimeout(this.#input.timer);
     this.#input.timer = undefined;
-    this.#input.stored = this.#input.typed;
     if (!this.isUnsaved) return void this.discard();
+    this.#input.stored = this.#input.typed;
     void keep(this.#key, JSON.stringify(this.#input.typed));
   }
 }
