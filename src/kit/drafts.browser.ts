@@ -105,6 +105,10 @@ test('What is kept together with other data is not replaced by what was typed be
   await keeping;
   const stored = JSON.parse(await getKV(typed.storeKey)) as unknown;
   expect(stored).toEqual({ comment: 'Valve replaced', tenantSees: true });
+  // Nor is it stored once more: it may have been saved elsewhere by then.
+  await commit([typed.removal]);
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(await getKV(typed.storeKey)).toBe('');
   // Saved before its last word is stored, it goes all the same.
   typed.change({ comment: 'Valve replaced.' });
   await typed.save(typed.value, (removal) => commit([removal]));

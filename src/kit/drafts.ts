@@ -214,7 +214,10 @@ export class Draft<T extends object> {
     this.#input.stored = typed;
     await commit([[this.#key, JSON.stringify(typed)], ...ops]);
     forget(this.#key);
-    this.change(fields);
+    this.#input.typed = this.#changed({ ...this.#input.typed, ...fields });
+    // What was typed meanwhile may have been stored without `fields`. Otherwise nothing is left to store: another
+    // form may have saved the draft by the time that the timer ends, and would find it again.
+    if (!isSame(this.#input.typed, typed)) this.change({});
   }
 
   /** Takes over what another window has stored or removed. What was typed here since the last time stays. */
