@@ -45,7 +45,10 @@ export interface Call {
   readonly ignoresConflicts?: true;
   /** It was refused, and its author has sent it again. */
   readonly isAgain?: true;
-  /** Under which number it is sent then: the server may know its own one, and would ignore the call. */
+  /**
+   * The number that a decision is sent under then. If the server knows the first one already, it would ignore
+   * the call.
+   */
   readonly token?: number;
   /** How often the server has rejected it. */
   readonly noes?: Tries;

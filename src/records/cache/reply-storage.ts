@@ -42,7 +42,7 @@ export function replyStorage<T extends Editable, R extends Identified>(
     let underPlaceholder: string | undefined;
     const replace = (stored: string | undefined) => {
       const ours = stored ?? underPlaceholder;
-      // Only a copy with something that was created here has what the server's lacks.
+      // Only placeholders are inherited, and all of them contain this word.
       const before = kind.inherit && ours?.includes('VANTRO') ? decode(ours) : undefined;
       const after = before ? kind.inherit!(fresh, before) : fresh;
       const kept = before ? encode(after) : reply;

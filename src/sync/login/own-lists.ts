@@ -19,7 +19,7 @@ import { ownLists } from '../modules.ts';
 import { loadLacking } from './load-everything.ts';
 
 let renewedAt = 0;
-/** Who has read last that their lists find no room here, and when. */
+/** The user who was last told that their lists find no room here, and when. */
 let warned: { readonly user?: AbortSignal; readonly at: number } = { at: 0 };
 
 export async function renewOwnLists(): Promise<void> {
