@@ -8,7 +8,7 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import { formatDateQor } from '../../core/text/dates.ts';
 import { fromFloatHours } from '../../core/text/hours.ts';
 import { showFault } from '../../kit/controls/fault.ts';
-import type { Draft } from '../../kit/drafts.ts';
+import { changedFrom, type Draft } from '../../kit/drafts.ts';
 import { say } from '../../kit/news.ts';
 import { ask } from '../../kit/pages.ts';
 import { confirmCallsWithoutRefused } from '../../records/summary/refused-dependencies.ts';
@@ -129,8 +129,14 @@ export class Calendar {
   /** Takes what was typed in a line. */
   enter(key: string, entered: Partial<Entered>): void {
     const date = formatDateQor(this.day);
-    const before = this.#typed.value.date === date ? this.#typed.value.lines : {};
-    this.#typed.change({ date, lines: { ...before, [key]: { ...before[key], ...entered } } });
+    const lines = this.#typed.value.date === date ? this.#typed.value.lines : {};
+    const { [key]: before, ...others } = lines;
+    const typed = { ...before, ...entered };
+    const reported = linesOf(dayOn(this.card ?? [], date), this.session, {});
+    const saved = reported.find((line) => line.key === key);
+    const changed = saved ? changedFrom<Entered>(saved, typed) : typed;
+    const isChanged = Object.keys(changed).length > 0;
+    this.#typed.change({ date, lines: isChanged ? { ...others, [key]: changed } : others });
     if (!this.#isUnsaved) this.#typed.change(NOTHING);
     this.#redraw();
   }

@@ -163,6 +163,8 @@ test('A comment leaves the hours beside it as another phone has changed them mea
   await open({}, [overtime(1)]);
   await shows('dateName', 'Mon Mar 11');
   enter('tc2', 'Boiler');
+  // Nor does what was typed and taken back count.
+  for (const typed of ['2', '1']) enter('tv2', typed);
   await commit(timeCard.keep(JSON.stringify({ listTimeCards: [overtime(3)] })));
   await vi.waitFor(() => expect(hours()[0]).toBe('3:00'));
   find('btnSaveTCard')!.click();
