@@ -50,17 +50,19 @@ export function fieldsOfForm(form: Form, enter: Enter, times: unknown) {
         change: (notices) => enter({ notified: notices }),
       })}
     </section>
-    <details id="liImpCreateLinkedTasks" ?open=${task !== null}>
-      <summary><h2>Linked Tasks</h2></summary>
-      ${linkedTask({
-        suffix: 'ImpCreate',
-        buildingId: building?.buildingId ?? '',
-        task: task ?? undefined,
-        mayChange: true,
-        link: (picked) => enter({ task: picked }),
-        delink: () => enter({ task: null }),
-      })}
-    </details>
+    <div class="sections">
+      <details id="liImpCreateLinkedTasks" ?open=${task !== null}>
+        <summary><h2>Linked Tasks</h2></summary>
+        ${linkedTask({
+          suffix: 'ImpCreate',
+          buildingId: building?.buildingId ?? '',
+          task: task ?? undefined,
+          mayChange: true,
+          link: (picked) => enter({ task: picked }),
+          delink: () => enter({ task: null }),
+        })}
+      </details>
+    </div>
   </div>`;
 }
 
