@@ -110,7 +110,8 @@ test('a message can be sent only with a text, and to somebody; until then the us
 test.each([
   ['an employee', { ...CONTACT, contactType: 'employee' }],
   ['somebody who takes no messages', { ...CONTACT, isContactMessageable: false }],
-])('a record about %s has no contact to write to', async (_, contact) => {
+  ['a colleague who is listed', { ...CONTACT, contactType: 'Submitter', contactId: '7' }],
+])('the contact is not added to the people if it is %s', async (_, contact) => {
   await open(PEOPLE, contact);
   expect(names()).toEqual(['Élodie', 'Ann Moore']);
 });

@@ -34,7 +34,9 @@ export function recipientsOf(
 ): readonly Recipient[] {
   const known = sortedByName(building?.assignees ?? []);
   const people: Recipient[] = known.filter((one) => one.isMessageable);
-  if (OUTSIDE.includes(contactType) && isContactMessageable) {
+  // Whoever reports an incident is mostly a colleague.
+  const isThere = people.some(({ id }) => id === contactId);
+  if (OUTSIDE.includes(contactType) && isContactMessageable && !isThere) {
     people.push({ id: contactId, name: contact, type: 'tenant' });
   }
   return people.filter(({ id }) => Number(id) > 0).toSorted(byName);
