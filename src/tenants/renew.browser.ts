@@ -1,14 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { hasCalls } from '../core/queue/queue.ts';
+import { delTransact, getCalls, hasCalls } from '../core/queue/queue.ts';
 import { device } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
-import { queuedParameters } from '../testing/change.ts';
+import { create } from '../records/save.ts';
+import { aChange, queuedParameters } from '../testing/change.ts';
 import { startClient, type Asked } from '../testing/client.ts';
+import { workOrders } from '../workorders/repository.ts';
+import { decodeWorkOrder } from '../workorders/work-order.ts';
 import { saveNote } from './notes.ts';
 import { savePhoto } from './photos.ts';
 import { renewRoster, renewTenant } from './renew.ts';
-import { roster, tenancy } from './repository.ts';
-import { decodeTenant } from './tenant.ts';
+import { addOrder, roster, tenancy } from './repository.ts';
+import { decodeOrder, decodeTenant } from './tenant.ts';
 
 followUploads();
 
@@ -77,6 +80,22 @@ test('a note and a photo stand with the tenant once, from the moment they are sa
   await renewTenant('7', '11');
   expect(await seen()).toEqual([waiting[0], [['Stain', undefined]]]);
   expect(await here()).toBe(false);
+});
+
+test('a new work order counts with its tenant until its author deletes it', async () => {
+  tenants = [{ id: 7, workOrders: 2 }];
+  isDown = true;
+  await startClient({ server });
+  await renewRoster('11');
+  const counted = async () => (await roster('11').read())!.map((tenant) => tenant.workOrders);
+  const id = 'VANTROIDENTWOID1VANTROIDENTWOID';
+  const order = decodeWorkOrder({ serviceRequestId: id, externalMapping: id });
+  await create(workOrders, order, aChange({ subTT: 'NewWO' }), (created) =>
+    addOrder(decodeOrder(created), '7', '11'),
+  );
+  expect(await counted()).toEqual([3]);
+  await delTransact((await getCalls())[0]!.reqId);
+  await vi.waitFor(async () => expect(await counted()).toEqual([2]));
 });
 
 test('who has left the building leaves its roster with all that is kept of them', async () => {

@@ -104,11 +104,15 @@ export function addNote(note: Note, tenantId: string, buildingId: string): Store
   ];
 }
 
-/** The operations that add a new work order, and count it in the roster. */
+/**
+ * The operations that add a new work order, and count it in the roster. It is counted by a link, which is removed
+ * if the user deletes the order before it is sent.
+ */
 export function addOrder(order: TenantOrder, tenantId: string, buildingId: string): StoreOps {
+  const link = { serviceRequestId: order.serviceRequestId };
   const counted = (tenant: unknown) =>
     named(tenant).id === tenantId
-      ? { ...record(tenant), workOrders: decodeTenant(tenant).workOrders + 1 }
+      ? { ...record(tenant), newOrders: [link, ...list(record(tenant)['newOrders'], record)] }
       : tenant;
   return [
     [

@@ -29,7 +29,8 @@ export function decodeTenant(value: unknown) {
     partyId: id(fields['partyId']),
     /** From -1 to 1, '' for a tenant who was never asked. */
     satRating: text(fields['satRating']),
-    workOrders: integer(fields['workOrders']),
+    /** The server's number, and those that were made here since it was read. */
+    workOrders: integer(fields['workOrders']) + list(fields['newOrders'], record).length,
     criticalWorkOrders: integer(fields['criticalWorkOrders']),
     criticalCois: integer(fields['criticalCois']),
     criticalLeases: integer(fields['criticalLeases']),
