@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
 import { getRefusedCalls, hasCalls, makeCall, countUnsentCalls } from '../../core/queue/queue.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
-import { setOnline } from '../../core/requests/online.ts';
+import { isOnline, setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
@@ -142,6 +142,17 @@ test('what has not changed opens without a word to the server, and so does all w
   vi.setSystemTime(Date.now() + 60_000);
   expect(await checkForServerUpdates('workorders')).toBe('offline');
   expect(asked).not.toHaveBeenCalled();
+});
+
+test('a record doesn’t wait long for a slow network to open', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'], now: Date.now() + 60_000 });
+  vi.setTimerTickMode('nextTimerAsync');
+  await changeOnServer({ workorders: 1 });
+  const reply = Promise.withResolvers<object>();
+  answer = () => reply.promise;
+  expect(await checkForServerUpdates('workorders')).toBe('offline');
+  expect(isOnline()).toBe(true);
+  reply.resolve({});
 });
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {
