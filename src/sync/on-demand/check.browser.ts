@@ -272,7 +272,8 @@ test('a refresh shows from the tap on, and can be left while it looks for the se
   reply.resolve({});
 
   answer = () => ({});
-  load = untilEnded;
+  // Between two tries, a load looks for the server and hears of nothing else.
+  load = () => new Promise(() => {});
   const loading = checkForServerUpdates('all', indicator);
   await vi.waitFor(() => expect(loaded).toEqual(['work orders']));
   await press('btnPendingTransactionRefreshCancel');

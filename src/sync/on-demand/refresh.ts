@@ -60,7 +60,8 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
           isOptional: true,
           missed: (failure) => missed.set(name, failure),
         });
-        await part.skipOnFailure(loader(part));
+        // A loader may be probing the server when the user cancels.
+        await raceAbort(part.skipOnFailure(loader(part)), run.signal);
       }
     }
     // Large photos are sent in the background.
@@ -124,7 +125,7 @@ async function sendAll(signal: AbortSignal): Promise<boolean> {
       const mayGoOn = trouble === 'refused' && !isServerDeclining();
       const isLost = trouble === 'offline' || trouble === 'timeout';
       if (trouble && !mayGoOn && !isLost) return false;
-      if (!(await getIsOnline())) throw new RequestFailure('offline');
+      if (!(await raceAbort(getIsOnline(), signal))) throw new RequestFailure('offline');
       await pause(RETRY_SENDING, signal);
     }
   } finally {
