@@ -91,6 +91,12 @@ test.each<[string, () => Promise<unknown>, () => Promise<Checked>, string[]]>([
     ['PM tasks'],
   ],
   [
+    'the indicator of a list is tapped, with changes of other records',
+    changeHere,
+    () => checkForServerUpdates('pms', { ...indicator, forceSyncModule: true }),
+    ['work orders', 'PM tasks'],
+  ],
+  [
     'the menu’s indicator is tapped, with changes',
     () => changeOnServer({ pms: 2 }),
     () => checkForServerUpdates('all', indicator),

@@ -80,17 +80,20 @@ async function modulesToLoad(
   isForced: boolean,
 ): Promise<readonly DataModule[]> {
   const session = getPMO();
-  const inScope = dataModules().filter(
-    (module) => (scope === 'all' || scope === module.name) && module.allowed(session),
-  );
+  const allowed = dataModules().filter((module) => module.allowed(session));
+  const inScope = allowed.filter(({ name }) => scope === 'all' || scope === name);
   const [counters, unsent] = await Promise.all([refreshCounters(), unsentRecords()]);
   // A change can concern several modules: a work order made in an inspection also changes that.
   const hasUnsentRecord = ({ records }: DataModule) =>
     records !== undefined && [...unsent].some((key) => key.startsWith(records.key('')));
-  const changed = inScope.filter((module) => {
-    const { uploads, downloads } = waiting(counters, module);
-    return downloads > 0 || (upAndDown && (uploads > 0 || hasUnsentRecord(module)));
-  });
+  const hasUnsent = (module: DataModule) =>
+    waiting(counters, module).uploads > 0 || hasUnsentRecord(module);
+  const changed = inScope.filter(
+    (module) => waiting(counters, module).downloads > 0 || (upAndDown && hasUnsent(module)),
+  );
   const wantsAll = isForced || (upAndDown && scope === 'all');
-  return changed.length === 0 && wantsAll ? inScope : changed;
+  const due = changed.length === 0 && wantsAll ? inScope : changed;
+  if (due.length === 0) return [];
+  // A refresh sends the changes of all modules. Unless they are read again, they still count as pending here.
+  return allowed.filter((module) => due.includes(module) || hasUnsent(module));
 }
