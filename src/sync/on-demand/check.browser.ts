@@ -7,6 +7,7 @@ import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
 import { device } from '../../device/bridge.ts';
+import { turn } from '../../kit/turns.ts';
 import { startClient, type Asked } from '../../testing/client.ts';
 import { countDownloads, refreshCounters } from '../counters.ts';
 import { registerData, registerDataModule, type Loader } from '../modules.ts';
@@ -291,6 +292,15 @@ test('a refresh shows from the tap on, and can be left while it looks for the se
   await press('btnPendingTransactionRefreshCancel');
   expect(await sending).toBe('cancelled');
   expect(modes.stopSync).toBe(true);
+});
+
+test('nothing is opened over what the user has turned to during a refresh', async () => {
+  await changeOnServer({ workorders: 1 });
+  load = async () => turn();
+  const checked = checkForServerUpdates('workorders');
+  await press('btnPendingTransactionRefresh');
+  await expect(checked).rejects.toThrow('abort');
+  expect(document.querySelector('dialog:modal')).toBeNull();
 });
 
 test('nothing is opened for a user who is logged out meanwhile', async () => {

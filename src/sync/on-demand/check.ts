@@ -7,7 +7,7 @@ import { unsentRecords } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
-import { turn, whileUserWaits } from '../../kit/turns.ts';
+import { beginWait, turn, whileUserWaits } from '../../kit/turns.ts';
 import { dataModules, type DataModule, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
 import { pause } from '../engine/pause.ts';
@@ -27,7 +27,7 @@ let last: Promise<unknown> = Promise.resolve();
 
 /**
  * Checks run one after the other. Throws if nothing must be opened any more: the user has logged out, or has
- * turned to something else before the question. A refresh that they have tapped goes on.
+ * turned to something else. A refresh that has begun goes on all the same.
  */
 export async function checkForServerUpdates(
   scope: ModuleName | 'all',
@@ -57,11 +57,15 @@ async function check(
     if (!isOnline() || !(await whileUserWaits(answersSoon))) return 'offline';
     if (!(await askToRefresh(here))) return 'declined';
   }
-  return refresh([
+  const { signal: turned } = beginWait();
+  const outcome = await refresh([
     ...due.map((module) => module.refresh),
     ...(upAndDown && showPM && (scope === 'all' || scope === 'pms') ? EQUIPMENT : []),
     ...(scope === 'all' ? [CODES] : []),
   ]);
+  // The user may have gone to look at a change that was refused.
+  turned.throwIfAborted();
+  return outcome;
 }
 
 /**
