@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setMode } from '../../core/modes.ts';
-import { delTransact, getCalls, hasCalls, makeCall, onQueue } from '../../core/queue/queue.ts';
+import { delTransact, getCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
@@ -199,21 +199,25 @@ test('What was being read when the phone fell asleep keeps nobody from a new lis
   expect(reads).toBe(1);
 });
 
-test('In ON-DEMAND mode a refresh brings the lists, and no screen asks for them beside it', async () => {
+test('In ON-DEMAND mode a refresh brings the lists, and a screen asks only for what it has looked up', async () => {
   const visit = new AbortController();
   onTestFinished(() => {
     visit.abort();
     setMode('chkSyncModeValue', '');
   });
   setMode('chkSyncModeValue', 'ON-DEMAND');
-  const drained = vi.fn();
-  const renew = vi.fn(open);
-  await keepFresh(renew, visit.signal);
-  onQueue(({ type }) => type === 'drained' && drained(), visit.signal);
+  const renewOwn = vi.fn(open);
+  await keepFresh(renewOwn, visit.signal);
   await change();
   await hasCalls();
-  expect(drained).toHaveBeenCalled();
-  expect(renew).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(renewOwn).toHaveBeenCalledTimes(2));
+  expect(reads).toBe(0);
+
+  await keepFresh(() => open({ isAskedFor: true }), visit.signal);
+  expect(reads).toBe(1);
+  await change();
+  await hasCalls();
+  await vi.waitFor(() => expect(reads).toBe(2));
 });
 
 test('a list that was being read when the network came back is read once more', async () => {

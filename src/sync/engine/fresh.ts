@@ -103,7 +103,9 @@ async function isDue(
   if (!(isStored ?? (await hasKV(key)))) return true;
   const interval = getPMO().pollingInterval * CONST.ONE_MINUTE;
   const wasRead = isRecent(lastRead.get(key) ?? 0, interval);
-  if (!isAskedFor && (wasRead || (isClosed() && !always))) return false;
+  // In ON-DEMAND mode a refresh reads the lists itself.
+  const isLeftToRefresh = getPMO().syncMode === 'ON-DEMAND' && !always;
+  if (!isAskedFor && (wasRead || isLeftToRefresh)) return false;
   // `hasCalls` lets the queue send first.
   if (always || isServerDeclining() || !(await hasCalls())) return true;
   if (isAskedFor) throw new RequestFailure('pending');
@@ -152,7 +154,7 @@ export async function renewRecord<T>(
   return startRun('record', read, signal ? { signal } : {});
 }
 
-/** Whether nothing may be read until the user asks for a refresh. */
+/** Whether no record may be read until the user asks for a refresh. */
 function isClosed(): boolean {
   return modes.stopSync && getPMO().syncMode === 'ON-DEMAND';
 }
@@ -185,9 +187,7 @@ export async function keepFresh(
     if ('about' in event) {
       isDue ||= !isAbout || [event.about ?? '', ...(event.namedIn ?? [])].some(isAbout);
     }
-    // In ON-DEMAND mode only a refresh sends changes, and it reads the lists itself after that.
-    const isReadByRefresh = !isAbout && getPMO().syncMode === 'ON-DEMAND';
-    if (event.type === 'drained' && isDue && !isReadByRefresh) void runRenew();
+    if (event.type === 'drained' && isDue) void runRenew();
   }, signal);
   onOnline((online) => {
     if (online) void runRenew();
