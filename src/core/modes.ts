@@ -9,8 +9,11 @@ export type SyncMode = 'AUTO' | 'ON-DEMAND';
 interface Modes {
   /** Nothing is sent and no list is read until the user asks for a refresh. Set by the synchronization. */
   stopSync: boolean;
-  /** The queue sends although `stopSync` is set. Set by the synchronization. */
-  keepsSending: boolean;
+  /**
+   * The last call that the queue sends although `stopSync` is set, by its number; 0 for none. Set by the
+   * synchronization.
+   */
+  keepsSending: number;
   /** The user's own choice, which overrides the server's; '' when they made none. Set by the settings. */
   chkSyncModeValue: SyncMode | '';
   /** Every request fails at once, and writes stay in the queue. Set by the settings. */
@@ -23,7 +26,7 @@ interface Modes {
 
 const state: Modes = {
   stopSync: false,
-  keepsSending: false,
+  keepsSending: 0,
   chkSyncModeValue: '',
   emulatedOffline: false,
   chkDebugging: false,

@@ -198,6 +198,8 @@ export interface QueueView {
   readonly skipped: ReadonlyMap<number, unknown>;
   /** Sends all photos last, since time may be short. */
   readonly photosLast: boolean;
+  /** The number of the last call that may be sent now; by default, all may. */
+  readonly last?: number;
 }
 
 /** The call to send next. */
@@ -295,7 +297,7 @@ const isInOrder = ({ bucket, keepsOrder = bucket === 'tenantcommunication' }: Ca
  */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
-  { owner, skipped, photosLast }: QueueView,
+  { owner, skipped, photosLast, last = Infinity }: QueueView,
 ): Promise<Found> {
   /** Calls that others may overtake. */
   const postponed = new Set<number>();
@@ -305,6 +307,7 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
   for (; cursor; cursor = await cursor.continue()) {
     const { primaryKey: number, value: call } = cursor;
+    if (number > last) break;
     if (!isVisible(number)) continue;
     const isLast = isLate(number, call);
     const isPostponed = isLast || (photosLast && call.photo === PICTURE.photo);

@@ -185,9 +185,13 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
     expect(modes.stopSync).toBe(true);
   }
   expect(loaded).toEqual(['work orders', 'work orders']);
+  // Made since, it waits for the next refresh.
+  await makeCall(changeReq({}, { module_name: 'pms' }));
   arrived.resolve({});
-  await vi.waitFor(async () => expect(await countUnsentCalls()).toMatchObject({ workorders: 0 }));
-  await vi.waitFor(() => expect(modes.keepsSending).toBe(false));
+  await vi.waitFor(() => expect(modes.keepsSending).toBe(0));
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0, pms: 1 });
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  expect(await countUnsentCalls()).toMatchObject({ pms: 0 });
 });
 
 test('a list that the server can’t give is named, and keeps no other from coming', async () => {

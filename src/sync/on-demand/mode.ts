@@ -5,7 +5,7 @@
  */
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
-import { hasCalls } from '../../core/queue/queue.ts';
+import { getCalls, hasCalls } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -32,7 +32,7 @@ export function synchronize(): void {
   onSession(applyMode, here);
   here.addEventListener('abort', () => {
     // Changes that the user has held back must not be sent after their log-out.
-    setMode('keepsSending', false);
+    setMode('keepsSending', 0);
     networkUsers.clear();
     openOrClose();
   });
@@ -59,12 +59,16 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
 
 let sending: Promise<unknown> | undefined;
 
-/** Lets the queue go on until it is empty, as with large photos, while the network is closed to all else. */
-export function keepSending(): void {
-  setMode('keepsSending', true);
+/**
+ * Lets the queue send what waits now, such as large photos, while the network is closed to all else. What the
+ * user changes meanwhile isn't sent.
+ */
+export async function keepSending(): Promise<void> {
+  const numbers = (await getCalls()).map(({ reqId }) => Number(reqId));
+  setMode('keepsSending', Math.max(0, ...numbers));
   sending ??= hasCalls(true).finally(() => {
     sending = undefined;
-    setMode('keepsSending', false);
+    setMode('keepsSending', 0);
   });
 }
 

@@ -65,7 +65,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
       }
     }
     // Large photos are sent in the background.
-    if (await hasCallsInstant(true)) keepSending();
+    if (await hasCallsInstant(true)) await keepSending();
     return isSent;
   };
   try {

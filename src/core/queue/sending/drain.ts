@@ -17,7 +17,7 @@ import { nextRetryAt } from './failed-tries.ts';
 import { photosInBackoff } from './photo-backoff.ts';
 import { arePhotosLast } from './slow-photo.ts';
 import { nextCall, hasWaitingCalls } from '../table.ts';
-import { checkGate } from './gate.ts';
+import { checkGate, lastCall } from './gate.ts';
 
 /** In milliseconds, for which a window keeps the lock. */
 const SLICE = 2 * CONST.SECOND;
@@ -103,6 +103,9 @@ async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> 
       // Asked before each call: a photo may have been slow since.
       get photosLast() {
         return isLeaving || arePhotosLast();
+      },
+      get last() {
+        return lastCall();
       },
     };
     const end = Date.now() + SLICE;

@@ -15,6 +15,14 @@ function whyClosed(): Reason | undefined {
   return isClosed && getPMO().syncMode === 'ON-DEMAND' ? 'held' : undefined;
 }
 
+/**
+ * The last call that may be sent, by its number. While photos are sent in the background after a refresh, what
+ * the user has changed since waits for the next one.
+ */
+export function lastCall(): number {
+  return modes.stopSync && modes.keepsSending ? modes.keepsSending : Infinity;
+}
+
 interface Wait {
   readonly signal: AbortSignal;
   /** Call this once nobody waits any more. */
