@@ -8,9 +8,10 @@ export async function answer(page: Page, text: string | RegExp, button = 'OK'): 
   await expect(dialog).toContainText(text);
   const asked = await dialog.elementHandle();
   await dialog.getByRole('button', { name: button }).click();
-  // The client reacts some milliseconds later, and no user would tap before that. The answer may also reload
-  // the page, which removes the dialog.
-  await expect.poll(() => asked!.isHidden(), { intervals: [10] }).toBe(true);
+  // The client reacts when it removes the dialog, some milliseconds after it was closed, and no user would tap
+  // before that. The answer may also reload the page: then there is nothing left to look at.
+  const isThere = () => asked!.evaluate((one) => one.isConnected).catch(() => false);
+  await expect.poll(isThere, { intervals: [10] }).toBe(false);
 }
 
 /** Moves the phone's installed clock on until a dialog appears. */
