@@ -5,6 +5,7 @@ import { addition } from '../../core/queue/touched-parts.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { getIsOnline, setOnline } from '../../core/requests/online.ts';
 import { delKV, setKV } from '../../core/store/store.ts';
+import { device } from '../../device/bridge.ts';
 import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { keepFresh, renewList, renewRecord, type RenewOptions } from './fresh.ts';
@@ -218,6 +219,11 @@ test('In ON-DEMAND mode a refresh brings the lists, and a screen asks only for w
   await change();
   await hasCalls();
   await vi.waitFor(() => expect(reads).toBe(2));
+
+  const address = await device.files.write(new File(['...'], 'a.jpg'));
+  await makeCall(changeReq({}, { enclosed: { photo: address } }));
+  expect(await hasCalls(true)).toBe(false);
+  expect(renewOwn).toHaveBeenCalledTimes(3);
 });
 
 test('a list that was being read when the network came back is read once more', async () => {

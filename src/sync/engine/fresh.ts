@@ -162,7 +162,8 @@ function isClosed(): boolean {
 /**
  * Calls `renew` now, and again until the signal aborts: when the client is online again, when the user comes
  * back to it, and when all unsent changes were sent. With `isAbout`, only changes of records whose key it
- * accepts count. Resolves after the first call. If the server or the disk fails, nothing changes on screen.
+ * accepts count; without it, all but photos, which no list shows. Resolves after the first call. If the server
+ * or the disk fails, nothing changes on screen.
  */
 export async function keepFresh(
   renew: () => Promise<unknown>,
@@ -185,7 +186,9 @@ export async function keepFresh(
   }
   onQueue((event) => {
     if ('about' in event) {
-      isDue ||= !isAbout || [event.about ?? '', ...(event.namedIn ?? [])].some(isAbout);
+      isDue ||= isAbout
+        ? [event.about ?? '', ...(event.namedIn ?? [])].some(isAbout)
+        : !event.photo;
     }
     if (event.type === 'drained' && isDue) void runRenew();
   }, signal);
