@@ -187,6 +187,7 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   expect(loaded).toEqual(['work orders', 'work orders']);
   // Made since, it waits for the next refresh.
   await makeCall(changeReq({}, { module_name: 'pms' }));
+  expect(await hasCalls()).toBe(true);
   arrived.resolve({});
   await vi.waitFor(() => expect(modes.keepsSending).toBe(0));
   expect(await countUnsentCalls()).toMatchObject({ workorders: 0, pms: 1 });
