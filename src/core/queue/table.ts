@@ -314,8 +314,11 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
     const mustWait =
       call.after?.some((one) => postponed.has(one)) || (isMessageAhead && isInOrder(call));
     isMessageAhead ||= isInOrder(call);
-    if (isPostponed || skipped.has(number)) postponed.add(number);
-    if (mustWait || skipped.has(number)) continue;
+    // A refused change that was sent again since has its old number.
+    const isSince = last < Infinity && call.isAgain && call.photo === PICTURE.none;
+    const isSkipped = isSince || skipped.has(number);
+    if (isPostponed || isSkipped) postponed.add(number);
+    if (mustWait || isSkipped) continue;
     if (isLast) latePhoto ??= [number, call];
     else if (isPostponed) photo ??= [number, call];
     else if (call.bucket !== 'logout' || postponed.size === 0) return [number, call];

@@ -1,6 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { modes, setMode } from '../../core/modes.ts';
-import { getRefusedCalls, hasCalls, makeCall, countUnsentCalls } from '../../core/queue/queue.ts';
+import {
+  getRefusedCalls,
+  hasCalls,
+  makeCall,
+  countUnsentCalls,
+  sendAgain,
+} from '../../core/queue/queue.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
 import { isOnline, setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
@@ -240,6 +246,26 @@ test('what waits behind a change that the server refuses is sent before the list
   expect(whenLoaded).toMatchObject({ workorders: 0 });
   expect(await getRefusedCalls()).toHaveLength(1);
   expect(said).toEqual([]);
+});
+
+test('a refused change that is sent again while a photo goes out waits for the next refresh', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  vi.setTimerTickMode('nextTimerAsync');
+  await changeHere();
+  const address = await device.files.write(new File(['...'], 'a.jpg'));
+  await makeCall(changeReq({ comment: 'photo' }, { enclosed: { photo: address } }));
+  const arrived = Promise.withResolvers<object>();
+  const no = { success: false, message: ['It is locked.'] };
+  answer = ({ utoken, comment }) => (comment ? arrived.promise : utoken ? no : {});
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  const [refused] = await getRefusedCalls();
+  answer = () => ({});
+  await sendAgain(refused!.reqId);
+  arrived.resolve({});
+  await vi.waitFor(() => expect(modes.keepsSending).toBe(0));
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 1 });
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
 });
 
 test('who refreshes while the server takes no changes hears of it', async () => {
