@@ -7,7 +7,7 @@ import {
   type RefusedCallInfo,
   type RefusedChange,
 } from '../core/queue/queue.ts';
-import { affectsRecord, photoOf } from '../core/queue/write.ts';
+import { affectsRecord } from '../core/queue/write.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { painted } from '../kit/painted.ts';
 import { NOT_SENT, REFUSED, WAITING, type Badge } from '../kit/views/rows.ts';
@@ -28,14 +28,7 @@ export const onWaiting = notifier(
 const onRefused = notifier(
   async () => {
     const calls = await getRefusedCalls(true);
-    const changes = calls.filter((one): one is RefusedChange => !!one.write && !one.isSuperseded);
-    const created = new Set(
-      changes.flatMap(({ write }) => (write.creates && write.recordKey) || []),
-    );
-    // A photo is kept on its own, and a new record isn't read anew: both still show what waits.
-    const isKept = ({ write }: RefusedChange) =>
-      photoOf(write) !== undefined || (!write.creates && created.has(write.recordKey ?? ''));
-    return changes.filter((one) => !one.isWaiting || !isKept(one));
+    return calls.filter((one): one is RefusedChange => !!one.write && !one.isSuperseded);
   },
   (changes) => changes.map(({ reqId, isWaiting }) => reqId + (isWaiting ? '+' : '')).join(' '),
 );

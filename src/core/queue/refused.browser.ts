@@ -417,11 +417,21 @@ test('what depends on a refused record is refused, sent again and deleted with i
   expect(await hasCalls()).toBe(false);
   expect(await getUnseenRefusals()).toMatchObject([{ serverResponse: JSON.stringify(NO) }]);
 
-  toWrite = () => YES;
+  // The order still shows them all while they wait, also once the server has it.
+  toWrite = (comment) => (comment === 'new order' ? YES : undefined);
+  toRead = undefined;
   received = [];
   await sendAgain(leader!.reqId);
+  expect(await hasCalls(true)).toBe(true);
+  expect(received[0]).toBe('new order');
+  expect(await getCalls()).toHaveLength(4);
+  expect(await getRefusedCalls(true)).toEqual([]);
+
+  toWrite = () => YES;
+  toRead = YES;
+  received = [];
   expect(await hasCalls(true)).toBe(false);
-  expect(received).toEqual(['new order', 'photo', 'hours', 'later', 'over']);
+  expect(received).toEqual(['photo', 'hours', 'later', 'over']);
   expect(await getRefusedCalls()).toEqual([]);
 
   toWrite = (comment) => (comment === 'new order' ? NO : YES);

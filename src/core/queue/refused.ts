@@ -5,7 +5,7 @@
 import { baseWithout, difference, withValues } from './sending/merge.ts';
 import { device } from '../../device/bridge.ts';
 import type { Parameters } from '../requests/builders.ts';
-import { transact, type Tables } from '../store/database.ts';
+import { PICTURE, transact, type Tables } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import type { Dependent } from './dependents.ts';
 import { emitWriteEvent } from './events.ts';
@@ -119,17 +119,24 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
       await calls.delete(number);
       return number;
     }
+    const newRecords = new Set<string>();
     for (const number of numbers) {
       const row = await refused.get(number);
       if (!row) continue;
       const { call, isConflict, owns } = row;
       const again =
         isConflict && ({ ignoresConflicts: true, token: await newNumber(call) } as const);
-      await calls.put({ ...call, ...again, isAgain: true }, number);
+      // A photo is kept on its own, and a new record isn't read anew: both still show what waits.
+      const [recordKey = ''] = [call.about ?? []].flat();
+      const isShown = call.photo === PICTURE.photo || newRecords.has(recordKey);
+      await calls.put({ ...call, ...again, ...(!isShown && { isAgain: true }) }, number);
       await refused.delete(number);
       // The server doesn't have this record, so no read that is under way may replace it: the record is marked
       // as changed just now.
-      if (owns) await transaction.objectStore('written').put({ call: await newNumber(call) }, owns);
+      if (owns) {
+        newRecords.add(owns);
+        await transaction.objectStore('written').put({ call: await newNumber(call) }, owns);
+      }
     }
   });
   for (const number of numbers) {
@@ -165,7 +172,7 @@ export async function allRefused(owner: string): Promise<Refused[]> {
   return [...kept, ...(await refusedInQueue(owner))].toSorted((a, b) => a.number - b.number);
 }
 
-/** Those that their author has sent again, and that still wait in the queue. */
+/** Those that their author has sent again, and that wait in the queue while their record lacks them. */
 export async function sentAgain(owner: string): Promise<Refused[]> {
   const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');

@@ -43,7 +43,7 @@ export interface Call {
   readonly isLate?: true;
   /** Its author has sent it again, knowing what others have decided since. */
   readonly ignoresConflicts?: true;
-  /** It was refused, and its author has sent it again. */
+  /** It was refused, and its author has sent it again: its record was read anew, and lacks it. */
   readonly isAgain?: true;
   /**
    * The number that a decision is sent under then. If the server knows the first one already, it would ignore
