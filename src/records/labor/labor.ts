@@ -1,5 +1,6 @@
 /** Hours of work on a record: the writes that send them, and their entries in the history. */
 import type { Building } from '../../buildings/building.ts';
+import { getRefusedCalls, type RefusedCallInfo } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
 import type { FormValues } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -7,8 +8,9 @@ import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { toFloatHours } from '../../core/text/hours.ts';
 import { validateHours } from '../../core/text/validators.ts';
-import type { HistoryEntry } from '../history.ts';
-import type { Editable, Write } from '../save.ts';
+import { pendingEntry, type HistoryEntry } from '../history.ts';
+import { keysOf } from '../reference.ts';
+import type { Editable, EditableKind, Write } from '../save.ts';
 import type { Billing } from '../charges/billing-fields.ts';
 import { AS_PROPOSED, chargeOf, chargeParameters, type Charge } from '../charges/charge.ts';
 
@@ -93,4 +95,17 @@ export function hasLabor(history: readonly HistoryEntry[]): boolean {
   return history.some(({ details }) =>
     [ADDED, STRINGS.COMITTING_RECORDED_TIME].some((words) => details.includes(words)),
   );
+}
+
+/** The record with labor that was refused and waits to be sent again: only the queue knows of that. */
+export async function withLaborSentAgain<
+  T extends Editable & { readonly history: readonly HistoryEntry[] },
+>(kind: Pick<EditableKind<T>, 'key'>, record: T): Promise<T> {
+  const keys = keysOf(kind.key, record);
+  const isMissing = ({ isWaiting, fsbmt, write }: RefusedCallInfo) =>
+    isWaiting && fsbmt === 'submitAddLabor' && keys.includes(write?.recordKey ?? '');
+  const isAny = (await getRefusedCalls(true)).some(isMissing);
+  return isAny
+    ? { ...record, history: [pendingEntry(ADDED, new Date()), ...record.history] }
+    : record;
 }

@@ -12,7 +12,7 @@ import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { mayStillClose } from '../../../records/decisions.ts';
-import { hoursLabel } from '../../../records/labor/labor.ts';
+import { hoursLabel, withLaborSentAgain } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
@@ -73,7 +73,8 @@ export function summaryPageOf({
           getChargedBuilding(buildingId, tenantId),
         ]);
         // For maintenance no payer is chosen.
-        return { task: stored ?? task, building, payers: [], session: getPMO() };
+        const present = await withLaborSentAgain(pmTasks, stored ?? task);
+        return { task: present, building, payers: [], session: getPMO() };
       },
     },
     faultsIn({ task: latest, ...known }, text) {

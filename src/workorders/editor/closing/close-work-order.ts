@@ -15,7 +15,7 @@ import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
 import { keepInternalOf } from '../../../records/comments/comment-rules.ts';
 import { addHours } from '../../../records/labor/hours.ts';
-import { addHoursAsLabor, hoursLabel } from '../../../records/labor/labor.ts';
+import { addHoursAsLabor, hoursLabel, withLaborSentAgain } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
 import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
 import { save, type Write } from '../../../records/save.ts';
@@ -93,7 +93,8 @@ export function summaryPageOf(
           getChargedBuilding(buildingId, tenantId),
         ]);
         const payers = await payersOf(building);
-        return { order: stored ?? order, building, payers, session: getPMO() };
+        const present = await withLaborSentAgain(workOrders, stored ?? order);
+        return { order: present, building, payers, session: getPMO() };
       },
     },
     labor: {

@@ -1,13 +1,15 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
-import { getCalls } from '../../../core/queue/queue.ts';
+import { getCalls, getRefusedCalls, hasCalls, sendAgain } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { commit, delKV, getKV, setKV } from '../../../core/store/store.ts';
 import { registerForms } from '../../../forms/register.ts';
 import { storeKeyOf } from '../../../kit/drafts.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../../kit/pages.ts';
+import { addHoursAsLabor } from '../../../records/labor/labor.ts';
 import { myTasks } from '../../../records/my-tasks.ts';
+import { save } from '../../../records/save.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
 import { field, press, shows, type } from '../../../testing/screen.ts';
@@ -183,6 +185,40 @@ test('Who closes a work order before the time of its clock is committed is asked
   await press('btnSaveCompleteWOSummary');
   await arriveAt('pageMenu');
   expect(await readClocks()).toEqual([]);
+});
+
+test('Labor that was refused and waits to be sent again isn’t asked for a second time', async () => {
+  let now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.restoreAllMocks());
+  let isOnline = true;
+  ({ said } = await startClient({
+    session: { onCloseRequireTimeWO: true, showWO: true },
+    server: ({ fsbmt }) => (isOnline ? { success: !fsbmt } : undefined),
+  }));
+  await removeQuestions();
+  await save(
+    workOrders,
+    (await workOrders.read('17'))!,
+    addHoursAsLabor({ hours: '2' }, undefined),
+  );
+  for (let tries = 0; tries < 4; tries += 1) {
+    now += 30_000;
+    await hasCalls();
+  }
+  // The order is read again, and lacks them.
+  await removeQuestions();
+  isOnline = false;
+  await sendAgain((await getRefusedCalls())[0]!.reqId);
+
+  await resetTo('pageMenu');
+  await openSummary();
+  await type(SUMMARY, 'All dry again');
+  await type('txtSaveCompleteWOHours', '');
+  await press('btnSaveCompleteWOSummary');
+  await shows('news', 'Closed: Leak, #17');
+  expect(said).toEqual([]);
+  expect(await sent()).toEqual(['submitAddLabor', 'submitCommentandClose', 'submitHours']);
 });
 
 test('Who has typed something in the work order and not saved it is asked before it ends', async () => {
