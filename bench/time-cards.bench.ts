@@ -32,7 +32,7 @@ export const bench: Bench = async ({ context }) => {
   const [cards, days, saves]: [number[], number[], number[]] = [[], [], []];
   for (let round = 0; round <= ROUNDS; round++) {
     cards.push(await wait(page, '#liTimeCards', '#dateName'));
-    days.push(await wait(page, SECOND_DAY, `${SECOND_DAY}[aria-current]`));
+    days.push(await wait(page, SECOND_DAY, `${SECOND_DAY}[aria-pressed="true"]`));
     await page.fill('#tv21 input', String(1 + round));
     saves.push(await wait(page, '#btnSaveTCard', '#timeDetailsSection1 header:not(:has(.badge))'));
     await wait(page, '#btnBackToMenuFromTimeCards', '#liTimeCards');

@@ -147,12 +147,14 @@ test('a hold leaves Critical as the office has it by then', async ({ page, site 
   await expect.poll(() => order).toMatchObject({ status: 'Open/On-Hold', critical: true });
 });
 
-test('who closes a work order hears first what the office has made of it since', async ({
-  page,
-  site,
-}) => {
-  const { organization } = site;
-  const order = underWay(organization, TECH, 'Exit Sign or Extinguisher');
+/** The user has typed the summary of an order, and is about to close it. */
+async function writeSummary(
+  page: Page,
+  { organization }: TestSite,
+  issueType: string,
+  summary: string,
+): Promise<{ order: WorkOrder; screens: WorkOrderScreens }> {
+  const order = underWay(organization, TECH, issueType);
   await logIn(page);
   const screens = new WorkOrderScreens(page);
   await screens.openList('My Work Orders');
@@ -160,7 +162,21 @@ test('who closes a work order hears first what the office has made of it since',
   await screens.addLabor('1');
   await expect.poll(() => order.hours).toBe(1);
   await screens.tap('Save & Close');
-  await page.getByLabel('WORK SUMMARY').fill('New lamp');
+  await page.getByLabel('WORK SUMMARY').fill(summary);
+  return { order, screens };
+}
+
+test('who closes a work order hears first what the office has made of it since', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  const { order, screens } = await writeSummary(
+    page,
+    site,
+    'Exit Sign or Extinguisher',
+    'New lamp',
+  );
   const setStatus = (status: typeof order.status) =>
     inOffice(page, order, () =>
       organization.changeWorkOrder(order.id, () => (order.status = status)),
@@ -193,15 +209,7 @@ test('what is written about an order that the office closes meanwhile becomes a 
   site,
 }) => {
   const { organization } = site;
-  const order = underWay(organization, TECH, 'Restroom Supplies');
-  await logIn(page);
-  const screens = new WorkOrderScreens(page);
-  await screens.openList('My Work Orders');
-  await screens.row(order).click();
-  await screens.addLabor('1');
-  await expect.poll(() => order.hours).toBe(1);
-  await screens.tap('Save & Close');
-  await page.getByLabel('WORK SUMMARY').fill('Towels brought');
+  const { order, screens } = await writeSummary(page, site, 'Restroom Supplies', 'Towels brought');
   await inOffice(page, order, () =>
     organization.changeWorkOrder(order.id, () => {
       order.status = 'Closed';
