@@ -5,10 +5,9 @@
  */
 import { logError } from '../core/errors.ts';
 import { Listeners } from '../core/listeners.ts';
-import { pollUntilAborted } from '../core/poll-until-aborted.ts';
 import { getPMO, ownerOf } from '../core/session/session.ts';
 import { commit, onChanged } from '../core/store/store.ts';
-import { tryStore } from '../core/store/try-store.ts';
+import { retryStoring, tryStore } from '../core/store/try-store.ts';
 import { confirm } from '../kit/dialogs.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { toHHMM } from '../core/text/hours.ts';
@@ -99,23 +98,14 @@ async function share(name: string, signal: AbortSignal, joined: () => void): Pro
 
 async function pauseInterrupted(signal: AbortSignal): Promise<void> {
   const running = (await readClocks()).find(({ status }) => status === 'running');
-  if (running) await pauseSince(Math.max(running.since, await readLastTick()), signal);
+  if (running) {
+    const endedAt = Math.max(running.since, await readLastTick());
+    await retryStoring(() => tryStore(commit(pauseEnded(endedAt))), signal);
+  }
   if (signal.aborted) return;
   const ended = (await readClocks()).find(({ endedAt }) => endedAt !== undefined);
   // It may lie ahead of now, if the phone's time was set back since.
   if (ended) void attempt(() => askToCount(ended, Math.min(ended.endedAt!, Date.now()), signal));
-}
-
-/** On a full disk it is tried again until there is room. */
-async function pauseSince(endedAt: number, signal: AbortSignal): Promise<void> {
-  if (signal.aborted) return;
-  const paused = new AbortController();
-  const over = AbortSignal.any([signal, paused.signal]);
-  const ended = new Promise((resolve) => over.addEventListener('abort', resolve));
-  pollUntilAborted(async () => {
-    if (await tryStore(commit(pauseEnded(endedAt)))) paused.abort();
-  }, over);
-  await ended;
 }
 
 const KEEP_PAUSED = 1;

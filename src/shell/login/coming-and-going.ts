@@ -15,7 +15,7 @@ import { RequestFailure } from '../../core/requests/failure.ts';
 import { isServerDown } from '../../core/requests/online.ts';
 import { forgetToken, getPMO, keepPMO, ownerOf, setPMO } from '../../core/session/session.ts';
 import { beginStay, endStay, stay } from '../../core/session/stay.ts';
-import { tryStore } from '../../core/store/try-store.ts';
+import { retryStoring, tryStore } from '../../core/store/try-store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { flag, id } from '../../core/text/decode.ts';
 import { commit } from '../../core/store/store.ts';
@@ -63,25 +63,20 @@ export async function admit(credentials: Credentials): Promise<void> {
   await keepHome(credentials.user, getPMO());
   const isKept = await keepLogin(credentials);
   await enter(credentials, true);
-  if (stay().aborted) return;
-  if (!isKept) keepOnceThereIsRoom(credentials, stay());
+  const here = stay();
+  if (here.aborted) return;
+  if (!isKept) void retryStoring(() => keepLogin(credentials, here), here);
   const { isForOtherOrganization, address } = await changesElsewhere(credentials.user);
   if (isForOtherOrganization) await nalert(STRINGS.CHANGES_ELSEWHERE);
   if (address) await nalert(`${STRINGS.CHANGES_AT_OLD_ADDRESS}${address}.`);
 }
 
 /** Stores what lets the user in at the next start, without a network, too. False on a full disk. */
-const keepLogin = async (credentials: Credentials) =>
-  (await keepCredentials(credentials)) && keepPMO();
-
-function keepOnceThereIsRoom(credentials: Credentials, signal: AbortSignal): void {
-  const kept = new AbortController();
-  const keep = async () => {
-    if (await keepLogin(credentials)) kept.abort();
-    // They may have logged out meanwhile.
-    if (signal.aborted) await forgetCredentials();
-  };
-  pollUntilAborted(keep, AbortSignal.any([signal, kept.signal]));
+async function keepLogin(credentials: Credentials, signal?: AbortSignal): Promise<boolean> {
+  const isKept = (await keepCredentials(credentials)) && (await keepPMO());
+  // They may have logged out meanwhile.
+  if (signal?.aborted) await forgetCredentials();
+  return isKept;
 }
 
 /**
