@@ -1,8 +1,8 @@
 /** Hours of work on a record: the writes that send them, and their entries in the history. */
 import type { Building } from '../../buildings/building.ts';
-import { getRefusedCalls, type RefusedCallInfo } from '../../core/queue/queue.ts';
+import { getRefusedCalls } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
-import type { FormValues } from '../../core/queue/write.ts';
+import { timeOf, type FormValues } from '../../core/queue/write.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import type { Named } from '../../core/text/decode.ts';
@@ -97,15 +97,18 @@ export function hasLabor(history: readonly HistoryEntry[]): boolean {
   );
 }
 
-/** The record with labor that was refused and waits to be sent again: only the queue knows of that. */
+/**
+ * The record with the pending entries of labor that was refused and waits to be sent again: it was read anew since,
+ * and lacks them.
+ */
 export async function withLaborSentAgain<
   T extends Editable & { readonly history: readonly HistoryEntry[] },
 >(kind: Pick<EditableKind<T>, 'key'>, record: T): Promise<T> {
   const keys = keysOf(kind.key, record);
-  const isMissing = ({ isWaiting, fsbmt, write }: RefusedCallInfo) =>
-    isWaiting && fsbmt === 'submitAddLabor' && keys.includes(write?.recordKey ?? '');
-  const isAny = (await getRefusedCalls(true)).some(isMissing);
-  return isAny
-    ? { ...record, history: [pendingEntry(ADDED, new Date()), ...record.history] }
-    : record;
+  const missing = (await getRefusedCalls(true)).flatMap(({ isWaiting, fsbmt, write }) =>
+    isWaiting && fsbmt === 'submitAddLabor' && keys.includes(write?.recordKey ?? '')
+      ? pendingEntry(ADDED + STRINGS.PENDING, new Date(timeOf(write!)))
+      : [],
+  );
+  return missing.length > 0 ? { ...record, history: [...missing, ...record.history] } : record;
 }
