@@ -127,7 +127,7 @@ export function summaryPageOf({
       );
       if (!isSaved) return false;
       await Promise.all([...others.map(discardDraft), givenUp.discard()]);
-      say(`${isEnded ? 'Sent' : status}: ${withNumber(latest.taskName, latest)}`);
+      say(`${isEnded ? 'Saved' : status}: ${withNumber(latest.taskName, latest)}`);
       return true;
     },
   };

@@ -149,7 +149,7 @@ export function summaryPageOf(
       );
       if (!isSaved) return false;
       await Promise.all([...others.map(discardDraft), givenUp.discard()]);
-      const done = isEndKnown ? 'Sent' : statusAfter(closing);
+      const done = isEndKnown ? 'Saved' : statusAfter(closing);
       say(`${done}: ${withNumber(latest.categoryIssue, latest)}`);
       return true;
     },
