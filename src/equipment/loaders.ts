@@ -2,7 +2,6 @@
 import { locationCodes } from '../buildings/locations/location-codes.ts';
 import { CONST } from '../core/constants.ts';
 import { sessionLives } from '../core/queue/access.ts';
-import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { RequestFailure } from '../core/requests/failure.ts';
 import type { Reply } from '../core/requests/reply.ts';
@@ -17,7 +16,6 @@ import { shouldStoreList, readRawList, rowsIn } from '../sync/engine/empty-lists
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
-import { mergeEquipment } from './merge.ts';
 import { allEquipment, equipmentCodes, equipmentIn, equipmentKey } from './repository.ts';
 
 /** How many records are stored in one transaction. Between two of them, the screen can be drawn. */
@@ -151,12 +149,9 @@ export const requestFor = (id: string, subTT: string): RequestProps =>
 
 export const getEquipmentById = (id: string) => requestFor(id, 'GetEquipmentById');
 
-export const rebaser: Rebaser = {
-  ...rebaserOf(allEquipment, getEquipmentById, ({ equipmentData }) =>
-    list(equipmentData, decodeEquipment),
-  ),
-  merge: mergeEquipment,
-};
+export const rebaser = rebaserOf(allEquipment, getEquipmentById, ({ equipmentData }) =>
+  list(equipmentData, decodeEquipment),
+);
 
 /** Reads a record again. One that was created here gets its id in this way. */
 export const renewEquipment = renewerOf(allEquipment, async (run, id, timeout) => {

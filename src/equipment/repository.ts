@@ -12,6 +12,7 @@ import { storedList } from '../records/cache/stored-list.ts';
 import { equipmentReference, type Identified } from '../records/reference.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
 import { toParameters } from './form/entered.ts';
+import { mergeEquipment } from './merge.ts';
 
 export const equipmentKey = (equipmentId: string) => `equipment_${getPMO().id}_${equipmentId}`;
 
@@ -26,6 +27,7 @@ const KIND = {
   reference: ({ id }: Equipment) => equipmentReference(id),
   displayName: ({ name }: Equipment) => name,
   fullParameters: { submitEquip: toParameters },
+  merge: mergeEquipment,
 } satisfies Omit<Kind<Equipment, Identified>, 'lists'>;
 
 type BuildingRows = ReturnType<typeof createRows>;

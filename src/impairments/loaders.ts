@@ -1,5 +1,4 @@
 /** Loads impairments, and their types with the key contacts. The server always sends all impairments. */
-import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, record } from '../core/text/decode.ts';
@@ -13,7 +12,6 @@ import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { impairments, impairmentsList, impairmentTypes } from './repository.ts';
 import { areContactsKnown } from './types.ts';
-import { mergeImpairment } from './full-parameters.ts';
 
 const getImpairments = () => getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetImpairment' });
 
@@ -29,12 +27,9 @@ const ALL: ListSource<RowWithRecord<ImpairmentRow>> = {
 export const loadImpairments = (run: Run) => loadList(run, ALL);
 
 /** Reads all impairments, since the server doesn't send single ones. */
-export const rebaser: Rebaser = {
-  ...rebaserOf(impairments, getImpairments, ({ impairmentData }) =>
-    list(impairmentData, decodeImpairment),
-  ),
-  merge: mergeImpairment,
-};
+export const rebaser = rebaserOf(impairments, getImpairments, ({ impairmentData }) =>
+  list(impairmentData, decodeImpairment),
+);
 
 export async function loadImpairmentTypes(run: Run): Promise<void> {
   run.progress('Loading your Impairment Types');

@@ -7,7 +7,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { decodeImpairment, decodeRow, type Impairment, type ImpairmentRow } from './impairment.ts';
 import { decodeTypes, type ImpairmentTypes } from './types.ts';
-import { COMPARE_ONLY, conflictWith, FULL_PARAMETERS } from './full-parameters.ts';
+import { REBASING } from './rebasing.ts';
 
 /** All impairments that the user may see, whatever their status. */
 export const impairmentsList = storedList({
@@ -31,10 +31,7 @@ export const impairments = createRecordCache({
   isSiteSentOnce: true,
   placeholderAs: 'impId_externalKey',
   displayName: ({ impairedSystem }) => impairedSystem,
-  fullParameters: FULL_PARAMETERS,
-  compareOnly: COMPARE_ONLY,
-  conflict: conflictWith,
-  mustNotRepeat: () => true,
+  ...REBASING,
   reference: (impairment: Impairment) => ({
     name: 'impId',
     objectType: 'IMPAIRMENT',

@@ -1,6 +1,5 @@
 /** Loads incidents, for the loads and for the screens alike: all of them, or a single one. */
 import { buildingIds } from '../buildings/loaders.ts';
-import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import { listWithRecords, type RowWithRecord } from '../records/cache/with-records.ts';
@@ -11,7 +10,6 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodeIncident, decodeRow, type IncidentRow } from './incident.ts';
 import { allIncidents, incidents } from './repository.ts';
-import { mergeDetails } from './full-parameters.ts';
 
 const INCIDENTS = { qorBT: 'OB', json: 'T', subTT: 'IncidentList' };
 
@@ -35,10 +33,7 @@ export async function reloadIncidents(signal: AbortSignal, watcher: Watcher): Pr
   await startRun('reload', loadIncidents, { signal, watcher });
 }
 
-export const rebaser: Rebaser = {
-  ...serviceRequestRebaser(incidents, INCIDENTS),
-  merge: mergeDetails,
-};
+export const rebaser = serviceRequestRebaser(incidents, INCIDENTS);
 
 export const { renew: renewIncident, find: findIncident } = singleRecords(
   incidents,

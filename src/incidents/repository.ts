@@ -7,7 +7,7 @@ import { storedList } from '../records/cache/stored-list.ts';
 import { AUTOS, ITEMS, PERSONS } from './entries/kinds.ts';
 import { withPlaceholders } from './entries/placeholders.ts';
 import { decodeIncident, decodeRow, type Incident } from './incident.ts';
-import { conflictWith, FULL_PARAMETERS } from './full-parameters.ts';
+import { REBASING } from './rebasing.ts';
 
 /** The incidents in all of the user's buildings. */
 export const allIncidents = storedList({
@@ -32,7 +32,5 @@ export const incidents = createRecordCache({
     autos: withPlaceholders(AUTOS, fresh.autos, before.autos),
     items: withPlaceholders(ITEMS, fresh.items, before.items),
   }),
-  fullParameters: FULL_PARAMETERS,
-  compareOnly: ['type'],
-  conflict: conflictWith,
+  ...REBASING,
 });

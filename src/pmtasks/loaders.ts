@@ -9,7 +9,6 @@ import {
   type RowWithRecord,
 } from '../records/cache/with-records.ts';
 import type { Source } from '../records/list/filters.ts';
-import { keepingSummaries } from '../records/decisions.ts';
 import { lookUp } from '../records/list/look-up.ts';
 import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
@@ -18,7 +17,7 @@ import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { decodePMTask, decodeRow, type PMTaskRow } from './pm-task.ts';
 import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
-import { lacksSteps, mergeSteps } from './full-parameters.ts';
+import { lacksSteps } from './rebasing.ts';
 
 const DECODERS = { decode: decodePMTask, decodeRow };
 const WORDS = {
@@ -85,7 +84,6 @@ const ofRecord = serviceRequestRebaser(pmTasks, TASK_LIST);
 export const rebaser: Rebaser = {
   ...ofRecord,
   isMissing: (reply, id, base) => ofRecord.isMissing!(reply, id, base) || lacksSteps(reply, base),
-  merge: keepingSummaries(mergeSteps),
 };
 
 export const { renew: updateSinglePM, find: findPMTask } = singleRecords(

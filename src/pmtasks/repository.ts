@@ -1,5 +1,4 @@
 /** The stored PM tasks: records, the user's own list and the results of lookups. Nothing else writes them. */
-import { isTaskDecision } from '../core/queue/write.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
@@ -8,16 +7,8 @@ import { foundRows } from '../records/cache/found-rows.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { isPlaceholder } from '../records/reference.ts';
-import { BASIS, conflictWith } from '../records/decisions.ts';
-import {
-  assigneeOf,
-  decodePMTask,
-  decodeRow,
-  isOpen,
-  type PMTask,
-  type PMTaskRow,
-} from './pm-task.ts';
-import { FULL_PARAMETERS } from './full-parameters.ts';
+import { decodePMTask, decodeRow, isOpen, type PMTask, type PMTaskRow } from './pm-task.ts';
+import { REBASING } from './rebasing.ts';
 
 const toRow = (task: PMTask): PMTaskRow => ({ ...decodeRow(task), fcode: '' });
 
@@ -64,12 +55,7 @@ export const pmTasks = createRecordCache({
   bucket: () => 'pms',
   displayName: ({ serviceRequestId, taskName }) =>
     isPlaceholder(serviceRequestId) ? taskName : '',
-  fullParameters: FULL_PARAMETERS,
-  compareOnly: [...BASIS, 'texts'],
-  // Sent twice, it would overrule others.
-  mustNotRepeat: isTaskDecision,
-  conflict: (task, write) =>
-    conflictWith({ ...task, isOpen: isOpen(task), assignee: assigneeOf(task) }, write),
+  ...REBASING,
 });
 
 /** The key of the equipment data that came with a list, for tasks whose equipment isn't stored. */

@@ -7,12 +7,9 @@ import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import { getReadReq, type Parameters, type RequestProps } from '../core/requests/builders.ts';
 import { list, type Fields } from '../core/text/decode.ts';
 import { hasId, isPlaceholder, referenceParameters, serviceRequest } from './reference.ts';
-import type { WriteSettings, Editable } from './save.ts';
+import type { Editable, Rebasing } from './save.ts';
 
-interface Asked<T extends Editable> extends Pick<
-  WriteSettings<T>,
-  'fullParameters' | 'compareOnly' | 'conflict'
-> {
+interface Asked<T extends Editable> extends Rebasing<T> {
   readonly isOpen?: (record: T) => boolean;
 }
 
@@ -28,13 +25,14 @@ export const serviceRequestRebaser = <T extends Editable>(
   );
 
 export function rebaserOf<T extends Editable>(
-  { fullParameters = {}, compareOnly = [], isOpen = () => true, conflict }: Asked<T>,
+  { fullParameters = {}, compareOnly = [], merge, isOpen = () => true, conflict }: Asked<T>,
   request: (id: string) => RequestProps,
   recordsIn: (reply: Fields) => readonly T[],
 ): Rebaser {
   const find = (reply: Fields, id: string) => recordsIn(reply).find((one) => hasId(one, id));
   return {
     compareOnly,
+    ...(merge && { merge }),
     request: (id) => ({ ...request(id), timeout: CONST.HALF_MINUTE }),
     // Of a record that was created here, the reply may not tell the placeholder.
     isMissing: (reply, id) => !isPlaceholder(id) && !find(reply, id),

@@ -13,7 +13,7 @@
  *     say('Saved');
  */
 import { makeCall } from '../core/queue/queue.ts';
-import { split } from '../core/queue/sending/merge.ts';
+import { split, type Merge } from '../core/queue/sending/merge.ts';
 import { requireRebaser, type Conflict } from '../core/queue/sending/rebase.ts';
 import type { PartKind } from '../core/queue/parts.ts';
 import {
@@ -43,8 +43,27 @@ export interface Editable extends Identified {
   readonly history?: readonly HistoryEntry[];
 }
 
+/**
+ * For changes that send more than the user has changed, or that decide something: how they go together with what the
+ * server has by then. Needs a rebaser, which reads that.
+ */
+export interface Rebasing<T> {
+  readonly fullParameters?: FullParameters<T>;
+  /** Those of them that are only compared, and never sent. */
+  readonly compareOnly?: readonly string[];
+  /** Replaces `mergeChanges` where parameters can't be merged one by one. */
+  readonly merge?: Merge;
+  /**
+   * What others have decided since, if it speaks against a decision of the user. `record` is the server's; what
+   * the decision was based on stands in `write.base`, under names of `compareOnly`.
+   */
+  readonly conflict?: (record: T, write: QueuedWrite) => Conflict | undefined;
+  /** Whether the change also does something that must not happen twice: then a lost update isn't repaired. */
+  readonly mustNotRepeat?: (sent: Parameters) => boolean;
+}
+
 /** What the writes of a kind of record have in common. */
-export interface WriteSettings<T extends Editable> {
+export interface WriteSettings<T extends Editable> extends Rebasing<T> {
   /** The server's name for changes of its records: `UpdateWO`. */
   readonly subTT: keyof typeof RECORDS;
   /** The parameter that names the building; by default `id_site`. */
@@ -63,17 +82,6 @@ export interface WriteSettings<T extends Editable> {
   reference?(record: T): Reference;
   /** What people call it; '' once it has a number that they know it by. */
   displayName?(record: T): string;
-  /** Needs a rebaser, which reads the server's present values before such a change is sent. */
-  readonly fullParameters?: FullParameters<T>;
-  /** Those of them that are only compared, and never sent. */
-  readonly compareOnly?: readonly string[];
-  /** Whether the change also does something that must not happen twice: then a lost update isn't repaired. */
-  readonly mustNotRepeat?: (sent: Parameters) => boolean;
-  /**
-   * What others have decided since, if it speaks against a decision of the user. `record` is the server's; what
-   * the decision was based on stands in `write.base`, under names of `compareOnly`.
-   */
-  readonly conflict?: (record: T, write: QueuedWrite) => Conflict | undefined;
 }
 
 /**

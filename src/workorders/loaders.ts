@@ -1,6 +1,4 @@
 /** Reads work orders from the server, for loads and screens: first a list, then the records that changed. */
-import { mergeChanges } from '../core/queue/sending/merge.ts';
-import type { Rebaser } from '../core/queue/sending/rebase.ts';
 import {
   getMyWorkOrders,
   getUnassignedWorkOrders,
@@ -13,7 +11,6 @@ import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import type { Source } from '../records/list/filters.ts';
 import { lookUp } from '../records/list/look-up.ts';
-import { keepingSummaries } from '../records/decisions.ts';
 import { serviceRequestRebaser } from '../records/rebaser.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
@@ -68,10 +65,7 @@ export const loadWorkOrders2 = (run: Run) => loadList(run, UNASSIGNED);
 
 const ORDER = { qorBT: 'OB', json: 'T', QORSrch: 'none', subTT: 'WOList' };
 
-export const rebaser: Rebaser = {
-  ...serviceRequestRebaser(workOrders, ORDER),
-  merge: keepingSummaries(mergeChanges),
-};
+export const rebaser = serviceRequestRebaser(workOrders, ORDER);
 
 function readOrder(run: Run, id: string, timeout?: number) {
   return readRecord(run, id, {

@@ -13,15 +13,13 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { isPlaceholder } from '../records/reference.ts';
 import {
-  assigneeOf,
   decodeRow,
   decodeWorkOrder,
   isOpen,
   prepareWOforList,
   type WorkOrder,
 } from './work-order.ts';
-import { conflictWith, BASIS } from '../records/decisions.ts';
-import { mustNotRepeat, FULL_PARAMETERS } from './full-parameters.ts';
+import { REBASING } from './rebasing.ts';
 
 /** Whether it is still open and has the same assignee. */
 const stays = (after: WorkOrder, before: WorkOrder) =>
@@ -80,9 +78,5 @@ export const workOrders = createRecordCache({
     ...fresh,
     questions: keepKeys(fresh.questions, before.questions),
   }),
-  fullParameters: FULL_PARAMETERS,
-  compareOnly: BASIS,
-  mustNotRepeat,
-  conflict: (order, write) =>
-    conflictWith({ ...order, isOpen: isOpen(order), assignee: assigneeOf(order) }, write),
+  ...REBASING,
 });

@@ -8,7 +8,7 @@ import { caseIn } from '../case.ts';
 import type { EntryKind } from '../entries/kinds.ts';
 import { lastingId } from '../entries/placeholders.ts';
 import type { Entry, Incident } from '../incident.ts';
-import { entryParameters } from '../full-parameters.ts';
+import { entryParameters } from '../rebasing.ts';
 
 type Write = records.Write<Incident>;
 

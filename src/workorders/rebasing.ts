@@ -1,12 +1,14 @@
-/** For changes of a work order that send more than the user has changed: all values that they send. */
+/** How changes of a work order go together with what the server has by then. */
 import { presentAnswers } from '../forms/custom-questions.ts';
 import { answersTo } from '../forms/question.ts';
 import { formParameters, questionsOf as fieldsOf } from '../forms/work-order-form.ts';
 import { costParameters } from '../records/costs/job-cost.ts';
+import { mergeChanges } from '../core/queue/sending/merge.ts';
 import { isTaskDecision } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
-import type { FullParameters } from '../records/save.ts';
-import type { WorkOrder } from './work-order.ts';
+import { BASIS, conflictWith, keepingSummaries } from '../records/decisions.ts';
+import type { FullParameters, Rebasing } from '../records/save.ts';
+import { assigneeOf, isOpen, type WorkOrder } from './work-order.ts';
 
 // `qorsrstatus` is sent; `status` and `assignee` are only compared, as the basis of a decision.
 const statusOf = ({ status }: WorkOrder) => ({ qorsrstatus: status });
@@ -14,7 +16,7 @@ const assigneeIn = ({ assignToSelected }: WorkOrder) => ({ assignee: assignToSel
 const statusAndSummary = ({ status, workSummary }: WorkOrder) => ({ status, workSummary });
 const criticalOf = ({ alert }: WorkOrder) => ({ prm_alert: alert || '' });
 
-export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
+const FULL_PARAMETERS: FullParameters<WorkOrder> = {
   submitComment: statusOf,
   submitHours: statusOf,
   submitChangeStatus: (order) => ({ flag: order.flagSelected, ...criticalOf(order) }),
@@ -39,5 +41,14 @@ export const FULL_PARAMETERS: FullParameters<WorkOrder> = {
  * Sent twice, a decision would overrule others, a comment would appear twice, and a new type of issue would delete
  * answers.
  */
-export const mustNotRepeat = (sent: Parameters) =>
+const mustNotRepeat = (sent: Parameters) =>
   isTaskDecision(sent) || 'comment' in sent || 'id_issue' in sent;
+
+export const REBASING: Rebasing<WorkOrder> = {
+  fullParameters: FULL_PARAMETERS,
+  compareOnly: BASIS,
+  merge: keepingSummaries(mergeChanges),
+  conflict: (order, write) =>
+    conflictWith({ ...order, isOpen: isOpen(order), assignee: assigneeOf(order) }, write),
+  mustNotRepeat,
+};

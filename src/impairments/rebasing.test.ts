@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FULL_PARAMETERS, mergeImpairment } from './full-parameters.ts';
+import { FULL_PARAMETERS, mergeImpairment } from './rebasing.ts';
 import { decodeImpairment } from './impairment.ts';
 
 /** Two hours from nine o'clock, in the time zone of the writer. */

@@ -7,7 +7,7 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { integer } from '../core/text/decode.ts';
 import type { Conflict } from '../core/queue/sending/rebase.ts';
 import type { QueuedWrite } from '../core/queue/write.ts';
-import type { FullParameters } from '../records/save.ts';
+import type { FullParameters, Rebasing } from '../records/save.ts';
 import { durationOf, type Impairment } from './impairment.ts';
 import { inHours } from './times.ts';
 
@@ -21,14 +21,13 @@ export const FULL_PARAMETERS: FullParameters<Impairment> = {
   saveLinkedTask: linkedTaskOf,
   removeLinkedTask: linkedTaskOf,
 };
-export const COMPARE_ONLY = ['duration', 'status', 'linkedTaskId'];
 
 function linkedTaskOf({ linkedTaskId }: Impairment) {
   return { linkedTaskId };
 }
 
 /** What others have decided since, if the user's own decision no longer holds. */
-export function conflictWith(
+function conflictWith(
   { status, linkedTaskId, linkedTaskName }: Impairment,
   { base = {}, parameters: { fsbmt, linkedTaskNum = '' } }: QueuedWrite,
 ): Conflict | undefined {
@@ -65,3 +64,11 @@ export function mergeImpairment(
   if (wanted <= others) return undefined;
   return { ...own, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };
 }
+
+export const REBASING: Rebasing<Impairment> = {
+  fullParameters: FULL_PARAMETERS,
+  compareOnly: ['duration', 'status', 'linkedTaskId'],
+  merge: mergeImpairment,
+  conflict: conflictWith,
+  mustNotRepeat: () => true,
+};

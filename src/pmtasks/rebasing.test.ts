@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodePMTask } from './pm-task.ts';
-import { mergeSteps, stepParameters, FULL_PARAMETERS } from './full-parameters.ts';
+import { mergeSteps, stepParameters, FULL_PARAMETERS } from './rebasing.ts';
 
 const DONE = 'qorrqstcheckbox';
 const taskWith = (...texts: string[]) => decodePMTask({ steps: texts.map((text) => ({ text })) });

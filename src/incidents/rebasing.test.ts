@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeIncident } from './incident.ts';
-import { mergeDetails, FULL_PARAMETERS } from './full-parameters.ts';
+import { mergeDetails, FULL_PARAMETERS } from './rebasing.ts';
 
 const detailsOf = (fields: object, told = {}) =>
   FULL_PARAMETERS['doSaveIncident']!(decodeIncident(fields), told)!;

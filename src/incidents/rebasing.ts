@@ -9,7 +9,7 @@ import type { QueuedWrite } from '../core/queue/write.ts';
 import type { Parameters } from '../core/requests/builders.ts';
 import { presentAnswers } from '../forms/custom-questions.ts';
 import { isPlaceholder } from '../records/reference.ts';
-import type { FullParameters } from '../records/save.ts';
+import type { FullParameters, Rebasing } from '../records/save.ts';
 import { caseParameters } from './case.ts';
 import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
 import type { Entry, Incident } from './incident.ts';
@@ -71,7 +71,7 @@ export const FULL_PARAMETERS: FullParameters<Incident> = {
 };
 
 /** Settles the removal of a person, an auto or an item that is no longer there. */
-export function conflictWith(incident: Incident, write: QueuedWrite): Conflict | undefined {
+function conflictWith(incident: Incident, write: QueuedWrite): Conflict | undefined {
   const { deletes } = write;
   const kind = [PERSONS, AUTOS, ITEMS].find(({ part }) => touchesKind(part, write));
   if (!kind || !deletes || isPlaceholder(deletes)) return undefined;
@@ -79,3 +79,10 @@ export function conflictWith(incident: Incident, write: QueuedWrite): Conflict |
   const isGone = incident[kind.list]?.every((one) => one[kind.idName] !== deletes);
   return isGone ? { words: '', isSettled: true } : undefined;
 }
+
+export const REBASING: Rebasing<Incident> = {
+  fullParameters: FULL_PARAMETERS,
+  compareOnly: ['type'],
+  merge: mergeDetails,
+  conflict: conflictWith,
+};

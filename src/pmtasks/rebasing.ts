@@ -1,10 +1,12 @@
-/** For changes of a PM task that send more than the user has changed: all values that they send. */
+/** How changes of a PM task go together with what the server has by then. */
 import { mergeChanges } from '../core/queue/sending/merge.ts';
 import { escapeValue, type Parameters } from '../core/requests/builders.ts';
 import { list, type Fields } from '../core/text/decode.ts';
-import type { FullParameters } from '../records/save.ts';
+import { isTaskDecision } from '../core/queue/write.ts';
+import { BASIS, conflictWith, keepingSummaries } from '../records/decisions.ts';
+import type { FullParameters, Rebasing } from '../records/save.ts';
 import { tickKeys } from './editor/work/ticks.ts';
-import { decodePMTask, type PMTask } from './pm-task.ts';
+import { assigneeOf, decodePMTask, isOpen, type PMTask } from './pm-task.ts';
 
 /** The server identifies steps by their number. Steps without a tick are left out. */
 export function stepParameters({ steps }: Pick<PMTask, 'steps'>): Parameters {
@@ -58,4 +60,14 @@ export const FULL_PARAMETERS: FullParameters<PMTask> = {
   submitCommentandComplete: statusAndSummary,
   submitSaveSteps: (task) => ({ ...stepParameters(task), texts: tickKeys(task.steps) }),
   submitSaveReadings: readingParameters,
+};
+
+export const REBASING: Rebasing<PMTask> = {
+  fullParameters: FULL_PARAMETERS,
+  compareOnly: [...BASIS, 'texts'],
+  merge: keepingSummaries(mergeSteps),
+  conflict: (task, write) =>
+    conflictWith({ ...task, isOpen: isOpen(task), assignee: assigneeOf(task) }, write),
+  // Sent twice, it would overrule others.
+  mustNotRepeat: isTaskDecision,
 };
