@@ -70,10 +70,6 @@ export async function unsavedUnder(beginning: string): Promise<readonly string[]
   return [...found].map((storeKey) => storeKey.slice(storeKeyOf('').length));
 }
 
-/** The draft of a form that is open, on this page or on one below; undefined if it isn't open. */
-export const findOpenDraft = (key: string): Draft<object> | undefined =>
-  [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
-
 /**
  * Opens the draft of a form until the signal ends. `saved` has the record's values. The key names the record
  * and the form (`wo_17_comment`); the user's id is added here.
@@ -108,7 +104,8 @@ async function removeStored(storeKey: string): Promise<void> {
 
 /** Discards the draft of another form that a change has ended, as when the form's record was closed. */
 export async function discardDraft(key: string): Promise<void> {
-  await (findOpenDraft(key)?.discard() ?? removeStored(storeKeyOf(key)));
+  const opened = [...open].find(({ storeKey }) => storeKey === storeKeyOf(key));
+  await (opened?.discard() ?? removeStored(storeKeyOf(key)));
 }
 
 /** The photos that these stored drafts stand for: they were taken on this device and not saved. */

@@ -8,7 +8,6 @@ import { transition } from '../../kit/pages.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
 import { isWorkTime } from '../labor/labor.ts';
 import { callsOf, type Editable, type EditableKind, type Write } from '../save.ts';
-import type { WorkSummary } from './work-summary.ts';
 
 const [GO_ON, SHOW] = [1, 2];
 
@@ -31,7 +30,7 @@ export const confirmWithoutRefused = <T extends Editable>(
  * record has none, or as hours that go along with this closing as they did with an earlier one.
  */
 export const isLaborReplaced = (
-  { labor, hours }: Pick<WorkSummary, 'labor' | 'hours'>,
+  { labor, hours }: { readonly labor: unknown; readonly hours: string },
   refused: QueuedWrite,
 ) =>
   touchesKind('labor', refused) &&

@@ -2,27 +2,35 @@
  * The page where the user writes a summary of the work and closes the record. It says at once what the record
  * still lacks. Hours can be entered here; hours that were typed on the record's screen are shown, since they
  * are sent, too. The drafts stay until the record is closed, even if the user goes back meanwhile.
+ *
+ * What was typed on the record's screen is sent with the closing, or the user is asked to give it up: either way
+ * it is removed in the same transaction.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import type { FormValues } from '../../core/queue/write.ts';
-import type { StoreOp } from '../../core/store/store.ts';
+import type { StoreOps } from '../../core/store/store.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { validateHours } from '../../core/text/validators.ts';
 import { bindEvent, getDOM, tap } from '../../kit/controls/binding.ts';
 import { readFormValues } from '../../kit/controls/form-values.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import { draft } from '../../kit/drafts.ts';
+import { discardDraft, draft, removalOf, saveOnce } from '../../kit/drafts.ts';
+import { say } from '../../kit/news.ts';
 import { goBackOne, type OpenPage } from '../../kit/pages.ts';
 import { icon } from '../../kit/views/icons.ts';
 import type { Action } from '../../kit/views/states.ts';
 import type { Billed } from '../charges/billing-fields.ts';
 import { payerAmong, payerFault, payerField } from '../charges/payer-field.ts';
 import { isWorkTime, type PlainLabor } from '../labor/labor.ts';
+import { save, type Editable, type EditableKind, type Write } from '../save.ts';
+import { removeMyTasksItem } from '../stored-tasks.ts';
 import { watch, type Watched } from '../watch.ts';
 import { moveHours } from './older.ts';
+import { confirmWithoutRefused, isLaborReplaced, type IsReplaced } from './refused-dependencies.ts';
 import { asksForComment, LONGEST_SUMMARY, summaryFault } from './summary-rules.ts';
+import { confirmInputLoss } from './unsaved-input.ts';
 import './work-summary.css';
 
 interface Ids {
@@ -54,52 +62,70 @@ export interface WorkSummary {
   readonly formValues: FormValues;
 }
 
+export interface Closing<T extends Editable> {
+  readonly record: T;
+  readonly writes: readonly Write<T>[];
+  /** Further store operations of the same transaction. */
+  readonly alongside?: StoreOps;
+  /** For refused changes other than labor. */
+  readonly isReplaced?: IsReplaced;
+  /** What the user is told once it is saved. */
+  readonly done: string;
+}
+
 /** What the page needs to know of a kind of record. */
-export interface SummaryPage<T extends Billed> {
+export interface SummaryPage<T extends Editable, K extends Billed> {
   /** Names the page and its button: "Close Task". */
   readonly title: string;
+  readonly kind: EditableKind<T>;
+  /** The first part of the keys of the record's drafts. */
   readonly draftKey: string;
+  /**
+   * The drafts whose input is sent with the closing. That of the hours belongs to the record's screen: what is
+   * corrected here is corrected there.
+   */
+  readonly drafts: { readonly summary: string; readonly hours: string };
   /** The summary that the record has so far. */
   readonly saved: string;
   /** The record with all that its rules need. */
-  readonly source: Watched<T>;
+  readonly source: Watched<K>;
   /** Why it can't be closed with this text, in the order in which the user is told. */
-  readonly faultsIn: (record: T, text: string) => readonly string[];
+  readonly faultsIn: (record: K, text: string) => readonly string[];
   readonly labor: {
     /** The fault among `faultsIn` that says that labor is missing. */
     readonly fault: string;
-    /** The draft of the hours, which is that of the record's screen: what is corrected here is corrected there. */
-    readonly draftKey: string;
-    readonly label: (record: T) => string;
+    readonly label: (record: K) => string;
     /** Whether the record needs labor and has none; one that is completed needs it for its closing later. */
-    readonly isLacking: (record: T) => boolean;
+    readonly isLacking: (record: K) => boolean;
   };
   /** The faults that this user can't correct. */
   readonly leftToOthers?: readonly string[];
   /** By fault: how the user can correct it from here. */
-  readonly remedies?: Readonly<Record<string, (record: T) => Action>>;
-  /** Saves the closing; false if the user has changed their mind. */
-  readonly close: (record: T, summary: WorkSummary, removal: StoreOp) => Promise<boolean>;
+  readonly remedies?: Readonly<Record<string, (record: K) => Action>>;
+  /** Others may have changed the record since the page opened: whether the user still wants to close it. */
+  readonly mayClose: (record: K) => Promise<boolean>;
+  /** Asks for what has to be entered before; undefined if the user has changed their mind. */
+  readonly toClosing: (record: K, summary: WorkSummary) => Promise<Closing<T> | undefined>;
 }
 
 const offersBill = (building: Building | undefined) => !building?.isBillableNoteNone;
 
 /** Resolves once the page is drawn. After the closing the user is led back past the record. */
-export async function showSummaryPage<T extends Billed>(
+export async function showSummaryPage<T extends Editable, K extends Billed>(
   ids: Ids,
-  {
+  closed: SummaryPage<T, K>,
+  { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
+): Promise<void> {
+  const {
     title,
-    draftKey,
+    drafts,
     saved,
     source,
     faultsIn,
     labor,
     leftToOthers = [],
     remedies = {},
-    close,
-  }: SummaryPage<T>,
-  { leave, signal }: Pick<OpenPage, 'leave' | 'signal'>,
-): Promise<void> {
+  } = closed;
   getDOM(ids.title).textContent = title;
   getDOM(ids.actionLabel).textContent = title;
   bindEvent(ids.cancel, 'click', goBackOne);
@@ -110,15 +136,15 @@ export async function showSummaryPage<T extends Billed>(
     billTo: undefined as string | undefined,
   };
   const [typed, typedHours] = await Promise.all([
-    draft(draftKey, untouched, signal),
-    draft(labor.draftKey, { hours: '' }, signal),
+    draft(drafts.summary, untouched, signal),
+    draft(drafts.hours, { hours: '' }, signal),
   ]);
   moveHours(typed, typedHours);
 
   /** Once the field is shown it stays, even if a colleague adds labor while the user types. */
   let takesHours = typedHours.isUnsaved;
 
-  function hoursFields(record: T, isRequired: boolean) {
+  function hoursFields(record: K, isRequired: boolean) {
     takesHours ||= isRequired;
     if (!takesHours) return nothing;
     const { billTo } = typed.value;
@@ -140,7 +166,7 @@ export async function showSummaryPage<T extends Billed>(
     ];
   }
 
-  function draw(record: T): void {
+  function draw(record: K): void {
     const { building } = record;
     const isRequired = building?.isCommentRequired ?? false;
     const isComment = asksForComment(building);
@@ -202,18 +228,52 @@ export async function showSummaryPage<T extends Billed>(
       hours: isLabor ? '' : hours,
       formValues: readFormValues(fields),
     };
-    if (!(await close(record, summary, typed.removal))) return;
+    if (!(await close(record, summary))) return;
     await typed.discard(entered);
     await leave({ withOpener: true });
   });
+
+  /** False if the user has changed their mind. */
+  async function close(known: K, summary: WorkSummary): Promise<boolean> {
+    const { kind, draftKey, mayClose, toClosing } = closed;
+    const sent = Object.values(drafts);
+    const givenUp = (await mayClose(known)) && (await confirmInputLoss(draftKey, sent));
+    const closing = givenUp && (await toClosing(known, summary));
+    if (!closing) return false;
+    const { record, writes, alongside = [], isReplaced, done } = closing;
+    const isEnteredAnew: IsReplaced = (refused, all) =>
+      isLaborReplaced(summary, refused) || isReplaced?.(refused, all) === true;
+    if (!(await confirmWithoutRefused(kind, record, writes, isEnteredAnew))) return false;
+    const others = sent.filter((one) => one !== drafts.summary);
+    const sendsHours = summary.labor !== undefined || summary.hours !== '';
+    // Another window may have saved the same hours.
+    const isSaved = await saveOnce(
+      sendsHours ? [typedHours] : [],
+      (hoursRemoval) =>
+        save(kind, record, writes, [
+          typed.removal,
+          ...hoursRemoval,
+          ...removalOf(others),
+          ...givenUp.removal,
+          removeMyTasksItem(record),
+          ...alongside,
+        ]),
+      STRINGS.HOURS_ONCE_MORE,
+    );
+    if (!isSaved) return false;
+    await Promise.all([...others.map(discardDraft), givenUp.discard()]);
+    say(done);
+    return true;
+  }
+
   await watch(source, draw, signal);
 }
 
 /** Says what the record still lacks, and offers what the user can do about it from here. */
-function missingNote<T extends Billed>(
-  record: T,
+function missingNote<K extends Billed>(
+  record: K,
   faults: readonly string[],
-  { leftToOthers, remedies }: Required<Pick<SummaryPage<T>, 'leftToOthers' | 'remedies'>>,
+  { leftToOthers, remedies }: Required<Pick<SummaryPage<Editable, K>, 'leftToOthers' | 'remedies'>>,
 ): TemplateResult {
   const isMendable = faults.some((one) => !leftToOthers.includes(one));
   return html`<div class="missing" role="status">

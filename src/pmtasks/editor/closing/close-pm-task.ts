@@ -2,28 +2,18 @@
  * Closes a PM task from its summary page. Unsaved steps, readings and hours are stored in the same
  * transaction and sent first. If the user turns back before the end, nothing is saved.
  */
+import type { Building } from '../../../buildings/building.ts';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getChargedBuilding } from '../../../buildings/charges.ts';
 import { getPMO, type Session } from '../../../core/session/session.ts';
 import { agrees } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft, removalOf } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { mayStillClose } from '../../../records/decisions.ts';
 import { hoursLabel, withLaborSentAgain } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
-import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
-import { save, type Write } from '../../../records/save.ts';
-import { saveHoursOnce } from '../../../records/summary/hours-once.ts';
-import {
-  confirmWithoutRefused,
-  isLaborReplaced,
-  type IsReplaced,
-} from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
-import { confirmInputLoss } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { assigneeOf, isOpen, type PMTask } from '../../pm-task.ts';
 import { pmTasks } from '../../repository.ts';
@@ -53,17 +43,17 @@ export function summaryPageOf({
   verb,
   ticks,
   entries,
-}: ToClose): SummaryPage<KnownCase> {
+}: ToClose): SummaryPage<PMTask, KnownCase> {
   const { serviceRequestId: id, buildingId, tenantId } = task;
   const drafts = workDrafts(draftKey);
-  const { summary } = drafts;
-  const others = Object.values(drafts).filter((one) => one !== summary);
   const hasEntries = Object.keys(entries).length > 0;
   const mayCloseFor = askAboutNewAssignee(assigneeOf(task), 'PM task', verb);
 
   return {
     title: `${verb} Task`,
-    draftKey: summary,
+    kind: pmTasks,
+    draftKey,
+    drafts,
     saved: task.workSummary,
     source: {
       keys: [pmTasks.key(id), getBuildingTag(buildingId)],
@@ -85,50 +75,40 @@ export function summaryPageOf({
     },
     labor: {
       fault: STRINGS.ADD_LABOR_BEFORE_CLOSE_PM,
-      draftKey: drafts.hours,
       label: (record) => hoursLabel(record.task.history),
       isLacking: lacksLabor,
     },
     leftToOthers: [STRINGS.OTHERS_COMPLETE_STEPS],
-    async close({ task: present, building, session }, summary, removal) {
-      const { status } = closingOf(building);
-      const isEnded = !isOpen(present) && !mayStillClose(present.status, status);
-      if (isEnded) {
+    async mayClose({ task: present, building }) {
+      if (isEndedAlready(present, building)) {
         const question = `This PM task is ${present.status.toLowerCase()} already. ${STRINGS.SEND_TO_CLOSED}`;
-        if (!(await agrees(question, STRINGS.CANCEL_SEND_BUTTONS))) return false;
-      } else {
-        const stored = await pmTasks.read(id);
-        if (!(await mayCloseFor(stored && assigneeOf(stored)))) return false;
+        return agrees(question, STRINGS.CANCEL_SEND_BUTTONS);
       }
+      const stored = await pmTasks.read(id);
+      return mayCloseFor(stored && assigneeOf(stored));
+    },
+    async toClosing({ task: present, building, session }, summary) {
       // If others have closed it since the page opened, theirs stays, and the user's summary becomes a comment.
-      const latest = { ...present, status: task.status, workSummary: task.workSummary };
-      const givenUp = await confirmInputLoss(draftKey, Object.values(drafts));
-      if (!givenUp) return false;
+      const record = { ...present, status: task.status, workSummary: task.workSummary };
       const isTested = hasEntries || session.onCloseRequireReadingsPM;
-      if (isTested && !(await confirmOutOfRange(withEntries(latest.meterReadings, entries))))
-        return false;
-      const writes: Write<PMTask>[] = [
-        ...(changesSteps(latest.steps, ticks) ? [saveSteps(latest, ticks)] : []),
-        ...(hasEntries ? [saveReadings(latest, entries)] : []),
-        ...(summary.labor ? [addLabor(summary.labor, building)] : []),
-        ...(summary.hours ? [addHours(summary.hours, latest.status)] : []),
-        closeWork(building, summary),
-      ];
-      const isReplaced: IsReplaced = (refused) => isLaborReplaced(summary, refused);
-      if (!(await confirmWithoutRefused(pmTasks, latest, writes, isReplaced))) return false;
-      const isSaved = await saveHoursOnce(drafts.hours, summary, (hoursRemoval) =>
-        save(pmTasks, latest, writes, [
-          removal,
-          ...hoursRemoval,
-          ...removalOf(others),
-          ...givenUp.removal,
-          removeMyTasksItem(latest),
-        ]),
-      );
-      if (!isSaved) return false;
-      await Promise.all([...others.map(discardDraft), givenUp.discard()]);
-      say(`${isEnded ? 'Saved' : status}: ${withNumber(latest.taskName, latest)}`);
-      return true;
+      if (isTested && !(await confirmOutOfRange(withEntries(record.meterReadings, entries))))
+        return undefined;
+      const done = isEndedAlready(present, building) ? 'Saved' : closingOf(building).status;
+      return {
+        record,
+        writes: [
+          ...(changesSteps(record.steps, ticks) ? [saveSteps(record, ticks)] : []),
+          ...(hasEntries ? [saveReadings(record, entries)] : []),
+          ...(summary.labor ? [addLabor(summary.labor, building)] : []),
+          ...(summary.hours ? [addHours(summary.hours, record.status)] : []),
+          closeWork(building, summary),
+        ],
+        done: `${done}: ${withNumber(record.taskName, record)}`,
+      };
     },
   };
 }
+
+/** Whether others have ended it, so that it can't be closed any more. */
+const isEndedAlready = (task: PMTask, building: Building | undefined) =>
+  !isOpen(task) && !mayStillClose(task.status, closingOf(building).status);

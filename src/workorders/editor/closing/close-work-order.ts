@@ -9,24 +9,13 @@ import { CLOSE } from '../../../core/queue/touched-parts.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { agrees, nalert } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
-import { discardDraft, removalOf } from '../../../kit/drafts.ts';
-import { say } from '../../../kit/news.ts';
 import type { Billed } from '../../../records/charges/billing-fields.ts';
 import { payersOf } from '../../../records/charges/payers.ts';
 import { keepInternalOf } from '../../../records/comments/comment-rules.ts';
 import { addHours } from '../../../records/labor/hours.ts';
 import { addHoursAsLabor, hoursLabel, withLaborSentAgain } from '../../../records/labor/labor.ts';
 import { withNumber } from '../../../records/reference.ts';
-import { removeMyTasksItem } from '../../../records/stored-tasks.ts';
-import { save, type Write } from '../../../records/save.ts';
-import { saveHoursOnce } from '../../../records/summary/hours-once.ts';
-import {
-  confirmWithoutRefused,
-  isLaborReplaced,
-  type IsReplaced,
-} from '../../../records/summary/refused-dependencies.ts';
 import { askAboutNewAssignee } from '../../../records/summary/new-assignee.ts';
-import { confirmInputLoss } from '../../../records/summary/unsaved-input.ts';
 import type { SummaryPage } from '../../../records/summary/work-summary.ts';
 import { readTimer } from '../../../timer/clocks.ts';
 import { confirmDiscard } from '../../../timer/losing-time.ts';
@@ -58,7 +47,7 @@ export function summaryPageOf(
   { order, draftKey }: ToClose,
   closing: Closing,
   hasHours = false,
-): SummaryPage<Case & Billed> {
+): SummaryPage<WorkOrder, Case & Billed> {
   const { serviceRequestId: id, buildingId, tenantId } = order;
   const drafts = closingDrafts(draftKey);
   const verb = isCompletion(closing) ? 'Complete' : 'Close';
@@ -83,7 +72,9 @@ export function summaryPageOf(
 
   return {
     title: `${verb} Task`,
-    draftKey: drafts.summary,
+    kind: workOrders,
+    draftKey,
+    drafts,
     saved: order.workSummary,
     source: {
       keys: [workOrders.key(id), getBuildingTag(buildingId), tenantsKey(buildingId)],
@@ -99,7 +90,6 @@ export function summaryPageOf(
     },
     labor: {
       fault: STRINGS.LABOR_BEFORE_CLOSING,
-      draftKey: drafts.hours,
       label: (record) => hoursLabel(record.order.history),
       isLacking: lacksLabor,
     },
@@ -110,48 +100,33 @@ export function summaryPageOf(
       }),
     },
     faultsIn: (record, text) => faultsIn(closing, record, text),
-    async close({ order: present, building }, summary, removal) {
-      if (!(await mayCloseNow())) return false;
+    mayClose: mayCloseNow,
+    async toClosing({ order: present, building }, summary) {
       // If others have closed it since the page opened, theirs stays, and the user's summary becomes a comment.
-      const latest = { ...present, status: order.status, workSummary: order.workSummary };
-      const givenUp = await confirmInputLoss(draftKey, Object.values(drafts));
-      if (!givenUp) return false;
+      const record = { ...present, status: order.status, workSummary: order.workSummary };
       // Users who may close it before they have committed their clock's time are asked about that time.
-      const discardClock = await confirmDiscard((await readTimer(latest)).clock);
-      if (!discardClock) return false;
-      const answers = await askRequiredAnswers(latest, closing, drafts);
-      if (!answers) return false;
+      const discardClock = await confirmDiscard((await readTimer(record)).clock);
+      const answers = discardClock && (await askRequiredAnswers(record, closing, drafts));
+      if (!answers) return undefined;
       // Answering takes a while, so it is checked again.
-      if (answers.length > 0 && !(await mayCloseNow())) return false;
+      if (answers.length > 0 && !(await mayCloseNow())) return undefined;
       const sendsHours = !summary.labor && (hasHours || summary.hours !== '');
-      const writes: Write<WorkOrder>[] = [
-        ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
-        ...answers,
-        closeWork(closing, summary, keepInternalOf(building).default),
-        // Hours are sent with the new status, so they depend on the closing.
-        ...(sendsHours
-          ? [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]
-          : []),
-      ];
-      const isReplaced: IsReplaced = (refused, all) =>
-        isLaborReplaced(summary, refused) || isSignatureReplaced(latest, refused, all);
-      if (!(await confirmWithoutRefused(workOrders, latest, writes, isReplaced))) return false;
-      const others = [drafts.hours, drafts.form, drafts.questions];
-      const isSaved = await saveHoursOnce(drafts.hours, summary, (hoursRemoval) =>
-        save(workOrders, latest, writes, [
-          removal,
-          ...hoursRemoval,
-          ...removalOf(others),
-          ...givenUp.removal,
-          removeMyTasksItem(latest),
-          ...discardClock,
-        ]),
-      );
-      if (!isSaved) return false;
-      await Promise.all([...others.map(discardDraft), givenUp.discard()]);
       const done = isEndKnown ? 'Saved' : statusAfter(closing);
-      say(`${done}: ${withNumber(latest.categoryIssue, latest)}`);
-      return true;
+      return {
+        record,
+        writes: [
+          ...(summary.labor ? [addHoursAsLabor(summary.labor, building)] : []),
+          ...answers,
+          closeWork(closing, summary, keepInternalOf(building).default),
+          // Hours are sent with the new status, so they depend on the closing.
+          ...(sendsHours
+            ? [{ ...addHours(summary.hours, statusAfter(closing)), dependsOn: [CLOSE] }]
+            : []),
+        ],
+        alongside: discardClock,
+        isReplaced: (refused, all) => isSignatureReplaced(record, refused, all),
+        done: `${done}: ${withNumber(record.categoryIssue, record)}`,
+      };
     },
   };
 }
