@@ -9,11 +9,8 @@ export type SyncMode = 'AUTO' | 'ON-DEMAND';
 interface Modes {
   /** Nothing is sent and no list is read until the user asks for a refresh. Set by the synchronization. */
   stopSync: boolean;
-  /**
-   * The last call that the queue sends although `stopSync` is set, by its number; 0 for none. Set by the
-   * synchronization.
-   */
-  keepsSending: number;
+  /** The calls that the queue sends although `stopSync` is set, by their numbers. Set by the synchronization. */
+  keepsSending: ReadonlySet<number> | undefined;
   /** The user's own choice, which overrides the server's; '' when they made none. Set by the settings. */
   chkSyncModeValue: SyncMode | '';
   /** Every request fails at once, and writes stay in the queue. Set by the settings. */
@@ -26,7 +23,7 @@ interface Modes {
 
 const state: Modes = {
   stopSync: false,
-  keepsSending: 0,
+  keepsSending: undefined,
   chkSyncModeValue: '',
   emulatedOffline: false,
   chkDebugging: false,

@@ -16,7 +16,7 @@ import { onQueue, emitQueueEvent } from './events.ts';
 import { allRefused, deleteCalls, rebaseWithout, requeue, retryMoveToRefused } from './refused.ts';
 import { emitIfDrained, refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
-import { lastCall } from './sending/gate.ts';
+import { onlyCalls } from './sending/gate.ts';
 import {
   queuedCalls,
   countByBucket,
@@ -88,7 +88,7 @@ export async function hasCalls(includePhotos = false): Promise<boolean> {
   try {
     if (!(await hasCallsInstant(includePhotos))) return false;
     // What the user has changed since a refresh isn't sent with the photos behind it.
-    if (!includePhotos && lastCall() < Infinity) return true;
+    if (!includePhotos && onlyCalls()) return true;
     await Promise.race([drain(), drained]);
     return await hasCallsInstant(includePhotos);
   } finally {

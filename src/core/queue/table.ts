@@ -198,8 +198,8 @@ export interface QueueView {
   readonly skipped: ReadonlyMap<number, unknown>;
   /** Sends all photos last, since time may be short. */
   readonly photosLast: boolean;
-  /** The number of the last call that may be sent now; by default, all may. */
-  readonly last?: number;
+  /** The only calls that may be sent now; by default, all may. */
+  readonly only?: ReadonlySet<number> | undefined;
 }
 
 /** The call to send next. */
@@ -297,7 +297,7 @@ const isInOrder = ({ bucket, keepsOrder = bucket === 'tenantcommunication' }: Ca
  */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
-  { owner, skipped, photosLast, last = Infinity }: QueueView,
+  { owner, skipped, photosLast, only }: QueueView,
 ): Promise<Found> {
   /** Calls that others may overtake. */
   const postponed = new Set<number>();
@@ -307,16 +307,13 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
   for (; cursor; cursor = await cursor.continue()) {
     const { primaryKey: number, value: call } = cursor;
-    if (number > last) break;
     if (!isVisible(number)) continue;
     const isLast = isLate(number, call);
     const isPostponed = isLast || (photosLast && call.photo === PICTURE.photo);
     const mustWait =
       call.after?.some((one) => postponed.has(one)) || (isMessageAhead && isInOrder(call));
     isMessageAhead ||= isInOrder(call);
-    // A refused change that was sent again since has its old number.
-    const isSince = last < Infinity && call.isAgain && call.photo === PICTURE.none;
-    const isSkipped = isSince || skipped.has(number);
+    const isSkipped = skipped.has(number) || only?.has(number) === false;
     if (isPostponed || isSkipped) postponed.add(number);
     if (mustWait || isSkipped) continue;
     if (isLast) latePhoto ??= [number, call];

@@ -195,7 +195,7 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   await makeCall(changeReq({}, { module_name: 'pms' }));
   expect(await hasCalls()).toBe(true);
   arrived.resolve({});
-  await vi.waitFor(() => expect(modes.keepsSending).toBe(0));
+  await vi.waitFor(() => expect(modes.keepsSending).toBeUndefined());
   expect(await countUnsentCalls()).toMatchObject({ workorders: 0, pms: 1 });
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await countUnsentCalls()).toMatchObject({ pms: 0 });
@@ -262,7 +262,7 @@ test('a refused change that is sent again while a photo goes out waits for the n
   answer = () => ({});
   await sendAgain(refused!.reqId);
   arrived.resolve({});
-  await vi.waitFor(() => expect(modes.keepsSending).toBe(0));
+  await vi.waitFor(() => expect(modes.keepsSending).toBeUndefined());
   expect(await countUnsentCalls()).toMatchObject({ workorders: 1 });
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });

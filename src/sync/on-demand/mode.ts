@@ -32,7 +32,7 @@ export function synchronize(): void {
   onSession(applyMode, here);
   here.addEventListener('abort', () => {
     // Changes that the user has held back must not be sent after their log-out.
-    setMode('keepsSending', 0);
+    setMode('keepsSending', undefined);
     networkUsers.clear();
     openOrClose();
   });
@@ -64,11 +64,11 @@ let sending: Promise<unknown> | undefined;
  * user changes meanwhile isn't sent.
  */
 export async function keepSending(): Promise<void> {
-  const numbers = (await getCalls()).map(({ reqId }) => Number(reqId));
-  setMode('keepsSending', Math.max(0, ...numbers));
+  const waiting = await getCalls();
+  setMode('keepsSending', new Set(waiting.map(({ reqId }) => Number(reqId))));
   sending ??= hasCalls(true).finally(() => {
     sending = undefined;
-    setMode('keepsSending', 0);
+    setMode('keepsSending', undefined);
   });
 }
 

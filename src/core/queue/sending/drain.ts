@@ -17,7 +17,7 @@ import { nextRetryAt } from './failed-tries.ts';
 import { photosInBackoff } from './photo-backoff.ts';
 import { arePhotosLast } from './slow-photo.ts';
 import { nextCall, hasWaitingCalls } from '../table.ts';
-import { checkGate, lastCall } from './gate.ts';
+import { checkGate, onlyCalls } from './gate.ts';
 
 /** In milliseconds, for which a window keeps the lock. */
 const SLICE = 2 * CONST.SECOND;
@@ -104,8 +104,8 @@ async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> 
       get photosLast() {
         return isLeaving || arePhotosLast();
       },
-      get last() {
-        return lastCall();
+      get only() {
+        return onlyCalls();
       },
     };
     const end = Date.now() + SLICE;

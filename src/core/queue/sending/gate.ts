@@ -16,12 +16,10 @@ function whyClosed(): Reason | undefined {
 }
 
 /**
- * The last call that may be sent, by its number. While photos are sent in the background after a refresh, what
- * the user has changed since waits for the next one.
+ * The only calls that may be sent, by their numbers; undefined for all. While photos are sent in the background
+ * after a refresh, what the user has changed since waits for the next one.
  */
-export function lastCall(): number {
-  return modes.stopSync && modes.keepsSending ? modes.keepsSending : Infinity;
-}
+export const onlyCalls = () => (modes.stopSync ? modes.keepsSending : undefined);
 
 interface Wait {
   readonly signal: AbortSignal;

@@ -15,7 +15,7 @@ const tried = new Set<number>();
 
 /** Prefers a call about another record. */
 export async function pickProbeCall(
-  { owner, skipped, photosLast, last = Infinity }: SendContext,
+  { owner, skipped, photosLast, only }: SendContext,
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
   const calls = await queuedCalls(owner);
@@ -25,7 +25,7 @@ export async function pickProbeCall(
   const recordsSeen = new Set<string>();
   const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
   const candidates = inSendOrder(calls, photosLast).filter((one) => {
-    if (one.number > last) return false;
+    if (only?.has(one.number) === false) return false;
     // The log-out must stay the last call.
     if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
     if (one.keepsOrder && one !== nextInOrder) return false;
