@@ -12,8 +12,7 @@ import { emitWriteEvent } from './events.ts';
 import {
   queuedCalls,
   allCalls,
-  clearMarks,
-  hideCall,
+  isVisible,
   replaceWrites,
   unseal,
   type QueuedCall,
@@ -29,25 +28,8 @@ import {
   outdatedParts,
   overwrittenParts,
 } from './touched-parts.ts';
+import { unstored, type Refusal } from './unstored.ts';
 import { createdPlaceholder, neededPlaceholders, photoOf, type QueuedWrite } from './write.ts';
-
-/** Why a call was refused. */
-export interface Refusal {
-  /** What the server said. */
-  readonly reply?: string;
-  /** The HTTP status that came in the place of a reply. */
-  readonly status?: number;
-  /** This device has lost the call or its photo, so it can't be sent again. */
-  readonly isLost?: boolean;
-  /** It was not sent, since others have decided otherwise; `reply` says what. */
-  readonly isConflict?: boolean;
-  /** The user has seen it, or needn't. */
-  readonly isTold?: boolean;
-  /** A message to tenants who have got a later one since. */
-  readonly isOvertaken?: boolean;
-  /** Its author has sent it again, and it waits. */
-  readonly isWaiting?: boolean;
-}
 
 export interface Refused extends QueuedCall, Refusal {
   /** The server has accepted newer changes of all its parts, or of some: sending it again would undo them. */
@@ -58,11 +40,6 @@ export interface Refused extends QueuedCall, Refusal {
 }
 
 type Row = Tables['refused']['value'];
-
-/** Refused calls that a full disk has no room to move; the queue hides them. */
-const unmoved = new Map<number, Refusal>();
-/** Seen refusals that a full disk couldn't mark. */
-const seenInMemory = new Set<number>();
 
 /** Moves calls from the queue to the refused ones, in one transaction. */
 export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refusal): Promise<void> {
@@ -87,24 +64,15 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
   });
   const isMoved = await tryStore(moved);
   for (const { number } of calls) {
-    if (isMoved) forgetRefusal(number);
-    else {
-      unmoved.set(number, refusal);
-      hideCall(number);
-    }
+    if (isMoved) unstored.delete(number);
+    else unstored.set(number, { refusal });
   }
-}
-
-function forgetRefusal(number: number): void {
-  unmoved.delete(number);
-  clearMarks(number);
 }
 
 /** For calls that a full disk had no room to move. */
 export async function retryMoveToRefused(owner: string): Promise<void> {
-  if (unmoved.size === 0) return;
   for (const call of await refusedInQueue(owner)) {
-    await moveToRefused([call], unmoved.get(call.number)!);
+    await moveToRefused([call], unstored.get(call.number)!.refusal!);
   }
 }
 
@@ -139,10 +107,7 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
       }
     }
   });
-  for (const number of numbers) {
-    forgetRefusal(number);
-    seenInMemory.delete(number);
-  }
+  for (const number of numbers) unstored.delete(number);
 }
 
 /**
@@ -155,7 +120,7 @@ export async function deleteCalls(calls: readonly QueuedCall[]): Promise<void> {
     const tables = [transaction.objectStore('calls'), transaction.objectStore('refused')];
     await Promise.all(numbers.flatMap((number) => tables.map((table) => table.delete(number))));
   });
-  for (const number of numbers) forgetRefusal(number);
+  for (const number of numbers) unstored.delete(number);
   for (const call of calls) {
     const photo = photoOf(call.write);
     if (photo) await device.files.remove(photo);
@@ -182,7 +147,7 @@ export async function sentAgain(owner: string): Promise<Refused[]> {
   const calls = await Promise.all(
     rows.flatMap((row, index) => {
       const number = numbers[index]!;
-      return row.isAgain && !unmoved.has(number) ? unseal(number, row) : [];
+      return row.isAgain && isVisible(number) ? unseal(number, row) : [];
     }),
   );
   return calls.map((call) => ({ ...call, ...supersededBy([], call), isWaiting: true }));
@@ -223,10 +188,10 @@ export async function refusedDependencies(
 }
 
 async function refusedInQueue(owner: string): Promise<Refused[]> {
-  if (unmoved.size === 0) return [];
+  if (unstored.size === 0) return [];
   const calls = await allCalls(owner);
   return calls.flatMap((call) => {
-    const refusal = unmoved.get(call.number);
+    const refusal = unstored.get(call.number)?.refusal;
     return refusal ? { ...call, ...refusal, ...supersededBy([], call) } : [];
   });
 }
@@ -234,18 +199,17 @@ async function refusedInQueue(owner: string): Promise<Refused[]> {
 /** Those that the user hasn't seen. */
 export async function unseenRefused(owner: string): Promise<Refused[]> {
   return (await allRefused(owner)).filter(
-    ({ number, isTold }) => !isTold && !seenInMemory.has(number),
+    ({ number, isTold }) => !isTold && !unstored.get(number)?.refusal?.isTold,
   );
 }
 
 /** Call this once the user has read of them: otherwise the next start tells them again. */
 export async function markRefusedSeen(numbers: readonly number[]): Promise<void> {
+  const isStored = await change(numbers, () => ({ isTold: true }));
   for (const number of numbers) {
-    const refusal = unmoved.get(number);
-    if (refusal) unmoved.set(number, { ...refusal, isTold: true });
+    const refusal = unstored.get(number)?.refusal;
+    if (refusal || !isStored) unstored.set(number, { refusal: { ...refusal, isTold: true } });
   }
-  if (!(await change(numbers, () => ({ isTold: true }))))
-    for (const number of numbers) seenInMemory.add(number);
 }
 
 type Numbered = Pick<QueuedCall, 'number' | 'write'>;

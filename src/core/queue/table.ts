@@ -11,6 +11,7 @@ import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { decodeWrite, encodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
 import { dependsOn, closesRecord, withoutOverwritten } from './touched-parts.ts';
+import { unstored, type Notes } from './unstored.ts';
 import {
   BUCKETS,
   photoOf,
@@ -40,35 +41,30 @@ export interface QueuedCall {
   readonly token: number;
 }
 
-/** Refused calls that a full disk has no room to move: they are still in the table, but no longer wait. */
-const hidden = new Set<number>();
-const isVisible = (number: number) => !hidden.has(number);
+/** Refused calls that a full disk has no room to move are still in the table, but no longer wait. */
+export const isVisible = (number: number) => !unstored.get(number)?.refusal;
 /** Among this many calls, at least one is visible. */
-const enough = () => hidden.size + 1;
+const enough = () => unstored.size + 1;
 
-export function hideCall(number: number): void {
-  hidden.add(number);
-}
+const isLate = (number: number, call: Call) => call.isLate ?? unstored.get(number)?.isLate ?? false;
 
-/** Forgets what is known of a call in memory alone. */
-export function clearMarks(number: number): void {
-  hidden.delete(number);
-  lateInMemory.delete(number);
-}
-
-/** Photos that a full disk couldn't mark as late. */
-const lateInMemory = new Set<number>();
-const isLate = (number: number, call: Call) => call.isLate ?? lateInMemory.has(number);
-
-/** Sends a photo or a signature last from now on, also after a restart. */
-export async function putLast(number: number): Promise<void> {
-  const marking = transact(['calls'], 'readwrite', async (transaction) => {
+/** Notes something of a waiting call, also on a full disk. */
+export async function noteOfCall(number: number, noteFrom: (known: Notes) => Notes): Promise<void> {
+  let notes: Notes | undefined;
+  const noting = transact(['calls'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const call = await calls.get(number);
-    if (call && !call.isLate) await calls.put({ ...call, isLate: true }, number);
+    if (!call) return;
+    const known = unstored.get(number);
+    notes = { ...known, ...noteFrom({ ...call, ...known }) };
+    await calls.put({ ...call, ...notes }, number);
   });
-  if (!(await tryStore(marking))) lateInMemory.add(number);
+  if (await tryStore(noting)) unstored.delete(number);
+  else if (notes) unstored.set(number, notes);
 }
+
+/** Sends a photo or a signature last from now on, also after a restart. */
+export const putLast = (number: number) => noteOfCall(number, () => ({ isLate: true }));
 
 /** Stores the calls and what they change on this device in one transaction. */
 export async function enqueue(
@@ -260,7 +256,7 @@ interface Removed {
 /** Removes a call. Nothing is written, so that it works on a full disk. */
 export async function dequeue(view: QueueView, number: number): Promise<Removed> {
   const { owner } = view;
-  clearMarks(number);
+  unstored.delete(number);
   const [removed, , next, changes, refused] = await transact(
     ['calls', 'refused'],
     'readwrite',
@@ -418,7 +414,7 @@ export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
     const found = new Set<string>();
     const calls = transaction.objectStore('calls').index('about');
     // Only the first call of each record is looked at, unless it may be a hidden one.
-    const direction = hidden.size > 0 ? 'next' : 'nextunique';
+    const direction = unstored.size > 0 ? 'next' : 'nextunique';
     let cursor = await calls.openKeyCursor(ofOwner(owner), direction);
     while (cursor) {
       if (isVisible(cursor.primaryKey)) for (const key of [cursor.key[1]].flat()) found.add(key);

@@ -30,13 +30,7 @@ import { emitQueueEvent, emitWriteEvent } from '../events.ts';
 import { countTry, endRejection, isRetryLimitReached } from './failed-tries.ts';
 import { startBackoff, clearBackoff } from './photo-backoff.ts';
 import { GaveWay } from './slow-photo.ts';
-import {
-  allRefused,
-  deleteCalls,
-  markSuperseded,
-  moveToRefused,
-  type Refusal,
-} from '../refused.ts';
+import { allRefused, deleteCalls, markSuperseded, moveToRefused } from '../refused.ts';
 import {
   queuedCalls,
   nextCall,
@@ -46,6 +40,7 @@ import {
   type QueuedCall,
 } from '../table.ts';
 import { closesRecord } from '../touched-parts.ts';
+import type { Refusal } from '../unstored.ts';
 import { createdPlaceholder, neededPlaceholders, photoOf, sendsPicture } from '../write.ts';
 
 let last = { number: 0, reply: '' };

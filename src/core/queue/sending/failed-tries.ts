@@ -5,10 +5,9 @@
  */
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
-import { transact, type Tries } from '../../store/database.ts';
-import type { QueuedCall } from '../table.ts';
+import type { Tries } from '../../store/database.ts';
+import { noteOfCall, type QueuedCall } from '../table.ts';
 import type { Outline } from '../write.ts';
-import { tryStore } from '../../store/try-store.ts';
 
 const MAX_TRIES = 3;
 const MIN_DURATION = CONST.HALF_MINUTE;
@@ -20,9 +19,6 @@ let due = 0;
 export function nextRetryAt(): number {
   return due;
 }
-
-/** Counts that a full disk couldn't store, by call and kind of failure. */
-const triesInMemory = new Map<string, Tries>();
 
 /** The record whose changes the server rejects: since when, and when it did so last. */
 let rejected = { recordKey: '', since: 0, last: 0 };
@@ -61,20 +57,13 @@ export async function countTry(
   { number, outline: { recordKey } }: Pick<QueuedCall, 'number' | 'outline'>,
   kind: Failure,
 ): Promise<Counted | undefined> {
-  const name = `${number} ${kind}`;
   let tries: Counted | undefined;
-  const keeping = transact(['calls'], 'readwrite', async (transaction) => {
-    const calls = transaction.objectStore('calls');
-    const call = await calls.get(number);
-    if (!call) return;
-    const before = triesInMemory.get(name) ?? call[kind];
+  await noteOfCall(number, ({ [kind]: before }) => {
     const isFirst = !before || !isRecent(before.since, FORGOTTEN_AFTER);
     const counted = isFirst ? firstTry(recordKey, kind) : { ...before, count: before.count + 1 };
     tries = { ...counted, isFirst };
-    await calls.put({ ...call, [kind]: counted }, number);
+    return { [kind]: counted };
   });
-  if (await tryStore(keeping)) triesInMemory.delete(name);
-  else if (tries) triesInMemory.set(name, tries);
   if (tries && recordKey && kind === 'noes')
     rejected = { recordKey, since: tries.since, last: Date.now() };
   due = tries && !isRetryLimitReached(tries) ? nextAfter(tries) : 0;
