@@ -84,11 +84,11 @@ test('whatever is answered in a basement outlasts a dead phone, and arrives once
   await site.returnTo(page);
   await expect.poll(() => walk.status).toBe('Completed');
   expect(accepted(organization)).toEqual([
-    'AddDocument',
     'submitAnswers',
     'submitNew',
     'acknowledgeTask',
     'submitAnswers',
+    'AddDocument',
     'submitAnswersComplete',
   ]);
   const texts = ['Weather', 'Pressure at the riser, in psi', 'Remarks'];

@@ -80,13 +80,13 @@ test('an accident in the garage: reported and worked on without a network, over 
   const created = () => [...organization.incidents.values()].slice(before);
   const sent = [
     'submitNewIncident',
-    'AddDocument',
-    'AddDocument',
     'updatePersons',
     'updatePersons',
     'updateAutoItems',
     'updateAutoItems',
     'deleteAutoItem',
+    'AddDocument',
+    'AddDocument',
   ];
   await expect.poll(() => told(organization)).toEqual(sent);
   expect(created()).toMatchObject([

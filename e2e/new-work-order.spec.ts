@@ -92,10 +92,10 @@ test('a leak in a basement: made, worked on and closed without a network, over a
   expect(told).toEqual([
     'submitNew',
     'acknowledgeTask',
-    'AddDocument',
     'submitArrival',
     'submitComment',
     'submitAddLabor',
+    'AddDocument',
     'closeTask',
   ]);
   await phone.close();

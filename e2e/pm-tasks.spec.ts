@@ -67,9 +67,9 @@ test('a task done without a network arrives whole, and in its order', async ({
       'submitSaveSteps',
       'submitSaveReadings',
       'submitComment',
-      'AddDocument',
-      'AddDocument',
       'submitAddLabor',
+      'AddDocument',
+      'AddDocument',
       'submitCommentandComplete',
     ]);
   expect(task).toMatchObject({

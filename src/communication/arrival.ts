@@ -34,10 +34,8 @@ export function followMessages(): void {
     // Before somebody else gets in, the last user's messages are sent.
     if (event.type === 'sent' && !stay().aborted) sayThatItIsSent(event.about);
     if (!isSending(event)) return;
-    timer ??= setTimeout(() => {
-      timer = undefined;
-      void tellHeldUp();
-    }, LONG);
+    clearTimeout(timer);
+    timer = setTimeout(() => void tellHeldUp(), LONG);
   });
 }
 
@@ -48,7 +46,6 @@ function sayThatItIsSent(name = ''): void {
 
 /** False in ON-DEMAND mode, where the user knows that everything waits for the next refresh. */
 const isSending = (event: QueueEvent): boolean =>
-  event.type === 'slow' ||
   (event.type === 'stopped' && event.reason !== 'held') ||
   (event.type === 'kept' && getPMO().syncMode === 'AUTO');
 

@@ -137,8 +137,6 @@ interface TransferOptions {
   /** In milliseconds: a transfer without progress for so long fails with a `TimeoutError`. */
   readonly idleTimeout: number;
   readonly signal?: AbortSignal | undefined;
-  /** Called whenever some bytes were sent or received. */
-  readonly onProgress?: (() => void) | undefined;
 }
 
 export interface Answer<Body> {

@@ -288,7 +288,7 @@ test('a refused change is rolled back as soon as no older closing waits for its 
   expect(await isHeld()).toBe(true);
   takesPhotos = true;
   for (const isOnline of [false, true]) setOnline(isOnline);
-  expect(await hasCalls(true)).toBe(false);
+  await vi.waitFor(async () => expect(await hasCalls(true)).toBe(false));
   await vi.waitFor(async () => expect(await isHeld()).toBe(false));
 });
 

@@ -17,8 +17,6 @@ export interface User {
   readonly login: string;
   /** Logs them in again and renews the session; false if that was not possible. */
   readonly logIn: () => Promise<boolean>;
-  /** Another user waits to log in. */
-  readonly isLeaving?: boolean;
 }
 
 interface Access extends User {
@@ -73,8 +71,6 @@ interface Pass {
   /** Whose calls may be sent. */
   readonly owner: string;
   readonly signal: AbortSignal;
-  /** Another user waits to log in. */
-  readonly isLeaving: boolean;
 }
 
 /** Throws unless the server has accepted the user. With `isDead`, only a new log-in counts. */
@@ -85,8 +81,8 @@ export async function authorize(isDead = false): Promise<Pass> {
       user.isAccepted = await (isDead ? user.logIn() : isLetIn(user));
     }
     if (user.isAccepted && isCurrentSession(user)) {
-      const { owner, ended, isLeaving = false } = user;
-      return { owner, signal: ended.signal, isLeaving };
+      const { owner, ended } = user;
+      return { owner, signal: ended.signal };
     }
   }
   throw new RequestFailure('login');

@@ -34,13 +34,9 @@ export type QueueEvent =
     }
   /** Nothing but photos waits any more: changed records may be read again. */
   | { readonly type: 'drained' }
-  /** A photo or signature takes long; with `wasSlow`, it has only been begun, but took long the last time. */
-  | { readonly type: 'slow'; readonly number?: number; readonly wasSlow?: true }
-  /** The user waits until their changes are sent: photos and signatures under way give way to them. */
-  | { readonly type: 'awaited' }
   /** The server works, but takes no changes for now: they wait. */
   | { readonly type: 'declined' }
-  /** The first call could not be sent, so all wait. */
+  /** A lane's calls wait: the first one could not be sent, or a picture has failed. */
   | {
       readonly type: 'stopped';
       readonly reason: Reason;

@@ -10,12 +10,10 @@ import {
   type Refused,
 } from './refused.ts';
 import { getFTime } from './sending/attempt.ts';
-import { getLastReply } from './sending/delivery.ts';
-import { getLastTrouble } from './sending/drain.ts';
-import { arePhotosLast } from './sending/slow-photo.ts';
-import { queuedCalls, inSendOrder, type QueuedCall } from './table.ts';
+import { getLastFailure } from './sending/delivery.ts';
+import { queuedCalls, type Lane, type QueuedCall } from './table.ts';
 import { closesRecord } from './touched-parts.ts';
-import { requestUrl, createdPlaceholder, type QueuedWrite } from './write.ts';
+import { requestUrl, createdPlaceholder, sendsPicture, type QueuedWrite } from './write.ts';
 
 export interface QueueCallInfo {
   readonly reqId: string;
@@ -59,36 +57,37 @@ export interface RefusedChange extends RefusedCallInfo {
 }
 
 /**
- * The user's waiting calls in the order of sending. They hold all that was entered: mask them before they
- * leave the phone.
+ * The user's waiting calls: changes first, then pictures. They hold all that was entered: mask them before they leave
+ * the phone.
  */
 export async function getCalls(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
   const dependencyOf = dependencyIn(waiting);
-  return inSendOrder(waiting, arePhotosLast()).map((call, index) => ({
-    ...describe(call, (index === 0 && getLastTrouble()) || 'Pending', getLastReply(call.number)),
-    ...dependencyOf(call),
-  }));
+  const inLane = (lane: Lane) => waiting.filter((call) => call.lane === lane);
+  return [...inLane('changes'), ...inLane('pictures')].map((call) => {
+    const { status = '', reply } = getLastFailure(call) ?? {};
+    return { ...describe(call, status || 'Pending', reply), ...dependencyOf(call) };
+  });
 }
 
-/** The first message to tenants whose photo takes long, followed by those that wait behind it. */
+/** The first message to tenants with a photo, followed by those that wait behind it. */
 export async function getHeldUpMessages(): Promise<QueueCallInfo[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
   const messages = waiting.filter(({ keepsOrder }) => keepsOrder);
-  const late = messages.findIndex(({ isLate }) => isLate);
-  return late < 0 ? [] : messages.slice(late).map((call) => describe(call, 'Pending'));
+  const first = messages.findIndex(({ write }) => sendsPicture(write));
+  return first < 0 ? [] : messages.slice(first).map((call) => describe(call, 'Pending'));
 }
 
 export interface HeldUpClosing extends QueueCallInfo {
   readonly photos: readonly QueueCallInfo[];
 }
 
-/** The closings that wait for photos which take long, or have failed while all else went well. */
+/** The closings that wait for photos or signatures. */
 export async function getHeldUpClosings(): Promise<HeldUpClosing[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
-  const late = waiting.filter(({ isLate }) => isLate);
+  const pictures = waiting.filter(({ write }) => sendsPicture(write));
   return waiting.flatMap((call) => {
-    const photos = late.filter(({ number }) => call.dependencies.includes(number));
+    const photos = pictures.filter(({ number }) => call.dependencies.includes(number));
     if (photos.length === 0 || !closesRecord(call.write)) return [];
     return {
       ...describe(call, 'Pending'),
@@ -158,13 +157,13 @@ function dependencyIn(calls: readonly QueuedCall[]) {
 }
 
 function describe(
-  { number, token, write, outline: { creates }, subject }: QueuedCall,
+  { number, token, write, outline: { creates }, subject, lane }: QueuedCall,
   reqStatus: string,
   reply = '',
 ): QueueCallInfo {
   return {
     reqId: String(number),
-    fTime: write ? getFTime(write) : 0,
+    fTime: write ? getFTime(write, lane) : 0,
     reqStatus,
     subTT: String(write?.parameters['subTT'] ?? ''),
     fsbmt: String(write?.parameters['fsbmt'] ?? ''),

@@ -121,6 +121,14 @@ test.each([
   expect(received[0]!['utoken']).toBe(before['utoken']);
 });
 
+test('a change that a weak network loses is sent again at once', async () => {
+  const answers = [undefined, undefined, YES];
+  answer = () => answers.shift();
+  await makeCall(write({ comment: '1' }));
+  expect(await hasCalls()).toBe(false);
+  expect(comments()).toEqual(['1', '1', '1']);
+});
+
 test('a phone whose time is set back tries no more often for that', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   answer = () => 500;
@@ -257,7 +265,7 @@ test('the records whose changes wait are known, and whose have arrived', async (
   await hasCalls();
   // The photo says of itself that it waits.
   expect(await unsentRecords()).toEqual(new Set(['wo_1']));
-  await delTransact((await getCalls())[1]!.reqId);
+  await delTransact((await getCalls()).at(-1)!.reqId);
   news = [];
   answer = () => YES;
   await hasCalls(true);

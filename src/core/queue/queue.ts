@@ -1,12 +1,13 @@
 /**
  * The transaction queue: it keeps every change of the user's on this device until the server has it. A change
- * comes as a `QueuedWrite`, and is a call once it has its number in the queue. Calls are sent one at a time,
- * in the order in which they were made, also after a restart.
+ * comes as a `QueuedWrite`, and is a call once it has its number in the queue. Calls are sent one at a time, in the
+ * order in which they were made, also after a restart; photos and signatures are sent beside them.
  *
  * `makeCall` stores a change, and resolves once it is on the disk; only then may a screen say "saved". It
  * doesn't wait for the server: `onQueue` reports what was sent or refused. After `drained`, records may be
  * read from the server again.
  */
+import { CONST } from '../constants.ts';
 import { modes } from '../modes.ts';
 import { getPMO, ownerOf } from '../session/session.ts';
 import type { StoreOps } from '../store/store.ts';
@@ -16,7 +17,7 @@ import { onQueue, emitQueueEvent } from './events.ts';
 import { allRefused, deleteCalls, rebaseWithout, requeue, retryMoveToRefused } from './refused.ts';
 import { emitIfDrained, refuseWithDependents } from './sending/delivery.ts';
 import { drain } from './sending/drain.ts';
-import { onlyCalls } from './sending/gate.ts';
+import { photosInBackoff } from './sending/photo-backoff.ts';
 import {
   queuedCalls,
   countByBucket,
@@ -79,21 +80,9 @@ function sendNow(): void {
  */
 export async function hasCalls(includePhotos = false): Promise<boolean> {
   await retryMoveToRefused(ownerOf(getPMO()));
-  const controller = new AbortController();
-  const drained = new Promise<void>((resolve) => {
-    onQueue(({ type }) => {
-      if (type === 'drained' && !includePhotos) resolve();
-    }, controller.signal);
-  });
-  try {
-    if (!(await hasCallsInstant(includePhotos))) return false;
-    // What the user has changed since a refresh isn't sent with the photos behind it.
-    if (!includePhotos && onlyCalls()) return true;
-    await Promise.race([drain(), drained]);
-    return await hasCallsInstant(includePhotos);
-  } finally {
-    controller.abort();
-  }
+  if (!(await hasCallsInstant(includePhotos))) return false;
+  await drain(includePhotos);
+  return hasCallsInstant(includePhotos);
 }
 
 /**
@@ -134,7 +123,7 @@ export async function sendAgain(...reqIds: readonly string[]): Promise<void> {
   const ready = group.filter(
     ({ dependencies }) => !left.some(({ number }) => dependencies.includes(number)),
   );
-  await requeue(ready.map(({ number }) => number));
+  await requeue(ownerOf(getPMO()), ready);
   announceAndSend(true);
 }
 
@@ -181,35 +170,18 @@ function groupOf<C extends QueuedCall>(calls: readonly C[], reqId: string): C[] 
 }
 
 let isDeclined = false;
-/** The photo or signature under way, if it takes long. */
-let slowCall: { readonly number?: number } | undefined;
-onQueue((event) => {
-  const { type } = event;
+onQueue(({ type }) => {
   if (type === 'declined') isDeclined = true;
   if (type === 'sent' || type === 'drained') isDeclined = false;
-  if (type === 'slow') slowCall = event;
-  const isDeleted = type === 'deleted' && event.number === slowCall?.number;
-  if (type === 'sent' || type === 'refused' || type === 'stopped' || isDeleted)
-    slowCall = undefined;
 });
 
-/**
- * Sends what waits while the user looks on: changes first, also before a photo that is under way. Slow photos
- * aren't waited for.
- */
+/** Sends what waits while the user looks on. They wait for changes, but for pictures five seconds at most. */
 export async function sendQuickly(): Promise<void> {
-  // The next photos will be slow, too.
-  const arePhotosSlow = slowCall !== undefined;
-  emitQueueEvent({ type: 'awaited' });
-  if ((await hasCalls()) || arePhotosSlow) return;
-  const controller = new AbortController();
-  const slow = new Promise<void>((resolve) => {
-    if (slowCall) resolve();
-    onQueue(({ type }) => {
-      if (type === 'slow') resolve();
-    }, controller.signal);
+  if (await hasCalls()) return;
+  const late = new Promise((resolve) => {
+    setTimeout(resolve, CONST.FIVE_SECONDS);
   });
-  await Promise.race([hasCalls(true), slow]).finally(() => controller.abort());
+  await Promise.race([hasCalls(true), late]);
 }
 
 /** Whether the server works, but takes no changes for now. */
@@ -231,5 +203,7 @@ export async function isRefusedRecord(key: string): Promise<boolean> {
 /** Whether any of the user's calls were refused, or have failed while the server was reached. */
 export async function hasStuckCalls(): Promise<boolean> {
   const owner = ownerOf(getPMO());
-  return (await allRefused(owner)).length > 0 || hasFailedCalls(owner);
+  return (
+    photosInBackoff().size > 0 || (await allRefused(owner)).length > 0 || hasFailedCalls(owner)
+  );
 }

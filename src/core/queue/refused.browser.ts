@@ -285,11 +285,8 @@ test.each(['photo', 'signature'])(
       write({ comment: '2' }),
     ]);
     expect(await hasCalls()).toBe(false);
-    expect(received).toEqual(['photo', '1', '2']);
-    received = [];
-    await makeCall(write({ comment: '3' }));
-    expect(await hasCalls()).toBe(false);
-    expect(received[0]).toBe('3');
+    expect(await hasCalls(true)).toBe(true);
+    expect(received.slice(0, 3)).toEqual(['1', '2', 'photo']);
     received = [];
     expect(await tryFor(3600)).toBe(true);
     expect(isServerDeclining()).toBe(false);
@@ -328,9 +325,11 @@ test.each([500, 404, NO])(
     await makeCall([write({ comment: 'photo' }, { enclosed: { photo } }), write({ comment: '1' })]);
     expect(await hasCalls()).toBe(false);
     expect(received).toContain('1');
-    expect(await getRefusedCalls()).toEqual([]);
-    expect(await tryFor(30)).toBe(false);
+    // Nothing else tells whether the server takes changes now.
+    expect(await tryFor(30)).toBe(trouble !== NO);
     expect(isServerDeclining()).toBe(false);
+    await makeCall(write({ comment: '2' }));
+    expect(await tryFor(30)).toBe(false);
     expect(await getRefusedCalls()).toMatchObject([{ write: { enclosed: { photo } } }]);
   },
 );
@@ -371,6 +370,7 @@ describe('what the phone fails to prepare', () => {
     await makeCall([write({ comment: '1' }, { enclosed: { photo } }), write({ comment: '2' })]);
     expect(await tryFor(0)).toBe(true);
     expect(received).toEqual(['2']);
+    await makeCall(write({ comment: '3' }));
     expect(await tryFor(90)).toBe(false);
     expect(await getRefusedCalls()).toMatchObject([{ status: 0, write: { enclosed: { photo } } }]);
   });
@@ -391,7 +391,7 @@ test('what depends on a refused record is refused, sent again and deleted with i
   const photo = await device.files.write(new File(['.'], 'photo'));
   await makeCall([
     creation,
-    onNewOrder('photo', { enclosed: { photo } }),
+    onNewOrder('photo', { touches: addition('photo'), enclosed: { photo } }),
     onNewOrder('hours'),
     write({ comment: 'elsewhere' }),
   ]);
@@ -431,7 +431,7 @@ test('what depends on a refused record is refused, sent again and deleted with i
   toRead = YES;
   received = [];
   expect(await hasCalls(true)).toBe(false);
-  expect(received).toEqual(['photo', 'hours', 'later', 'over']);
+  expect(received).toEqual(['hours', 'later', 'photo', 'over']);
   expect(await getRefusedCalls()).toEqual([]);
 
   toWrite = (comment) => (comment === 'new order' ? NO : YES);

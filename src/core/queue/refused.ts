@@ -13,6 +13,7 @@ import {
   queuedCalls,
   allCalls,
   isVisible,
+  placesOfFollowers,
   replaceWrites,
   unseal,
   type QueuedCall,
@@ -52,7 +53,7 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
       const row = await waiting.get(number);
       if (!row) continue;
       // If it is sent again, its failed tries don't count any more.
-      const { noes: _noes, troubles: _troubles, reads: _reads, isLate: _isLate, ...call } = row;
+      const { noes: _noes, troubles: _troubles, reads: _reads, ...call } = row;
       const owns = outline.creates && outline.recordKey;
       const { owner } = row;
       await refused.put(
@@ -77,7 +78,10 @@ export async function retryMoveToRefused(owner: string): Promise<void> {
 }
 
 /** Puts calls back into the queue, in their old order and under their old numbers. */
-export async function requeue(numbers: readonly number[]): Promise<void> {
+export async function requeue(owner: string, ready: readonly Refused[]): Promise<void> {
+  const numbers = ready.map(({ number }) => number);
+  const waiting = [...(await queuedCalls(owner)), ...ready];
+  const places = placesOfFollowers(waiting.toSorted((one, other) => one.number - other.number));
   await transact(['calls', 'refused', 'written'], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('calls');
     const refused = transaction.objectStore('refused');
@@ -105,6 +109,11 @@ export async function requeue(numbers: readonly number[]): Promise<void> {
         newRecords.add(owns);
         await transaction.objectStore('written').put({ call: await newNumber(call) }, owns);
       }
+    }
+    // Some may have to follow a picture that waits again.
+    for (const [number, place] of places) {
+      const call = await calls.get(number);
+      if (call) await calls.put({ ...call, ...place }, number);
     }
   });
   for (const number of numbers) unstored.delete(number);

@@ -1,7 +1,6 @@
 /**
- * The stored queue: one encrypted row for each call. Calls are sent in the order of their numbers, except
- * that a photo that took long is sent last, with what depends on it. Adding, finding and removing a call cost
- * the same however many wait.
+ * The stored queue: one encrypted row for each call. It has two lanes, in which calls are sent in the order of
+ * their numbers. Adding, finding and removing a change cost the same however many wait.
  */
 import type { StoreNames } from 'idb';
 import { device } from '../../device/bridge.ts';
@@ -10,7 +9,7 @@ import { tryStore } from '../store/try-store.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { decodeWrite, encodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
-import { dependsOn, closesRecord, withoutOverwritten } from './touched-parts.ts';
+import { dependsOn, isSameRecord, onlyAdds, withoutOverwritten } from './touched-parts.ts';
 import { unstored, type Notes } from './unstored.ts';
 import {
   BUCKETS,
@@ -33,8 +32,7 @@ export interface QueuedCall {
   readonly dependencies: readonly number[];
   /** Never sent before an earlier call that keeps its order, too. */
   readonly keepsOrder: boolean;
-  /** A photo that took long: it is sent last. */
-  readonly isLate: boolean;
+  readonly lane: Lane;
   /** Its author has sent it again, knowing what others have decided since. */
   readonly ignoresConflicts: boolean;
   /** The number by which the server recognizes it. */
@@ -45,8 +43,6 @@ export interface QueuedCall {
 export const isVisible = (number: number) => !unstored.get(number)?.refusal;
 /** Among this many calls, at least one is visible. */
 const enough = () => unstored.size + 1;
-
-const isLate = (number: number, call: Call) => call.isLate ?? unstored.get(number)?.isLate ?? false;
 
 /** Notes something of a waiting call, also on a full disk. */
 export async function noteOfCall(number: number, noteFrom: (known: Notes) => Notes): Promise<void> {
@@ -63,17 +59,14 @@ export async function noteOfCall(number: number, noteFrom: (known: Notes) => Not
   else if (notes) unstored.set(number, notes);
 }
 
-/** Sends a photo or a signature last from now on, also after a restart. */
-export const putLast = (number: number) => noteOfCall(number, () => ({ isLate: true }));
-
 /** Stores the calls and what they change on this device in one transaction. */
 export async function enqueue(
   user: Pick<Call, 'owner' | 'login' | 'pmoId'>,
   writes: readonly QueuedWrite[],
   ops: StoreOps,
 ): Promise<void> {
-  const mayWait = writes.some((write) => write.dependsOn ?? write.keepsOrder);
-  const waiting = mayWait ? await queuedCalls(user.owner) : [];
+  const mayDepend = writes.some((write) => write.dependsOn);
+  const waiting = await (mayDepend ? queuedCalls(user.owner) : picturesWaiting(user.owner));
   const rows = await Promise.all(
     writes.map(async (write) => ({ ...user, ...headerOf(write), call: await seal(write) })),
   );
@@ -87,21 +80,17 @@ export async function enqueue(
       const kept: Earlier[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
-        const { keepsOrder } = row;
         const earlier = [...waiting, ...kept];
-        const needed = dependenciesOf(write, earlier);
-        const dependencies = needed.map(({ number }) => number);
-        const ahead = earlier.filter((one) => keepsOrder && one.keepsOrder);
-        const waitsForPicture = [...needed, ...ahead].some((one) => sendsPicture(one.write));
+        const dependencies = dependenciesOf(write, earlier);
         const call: Call = {
           ...row,
+          ...placeOf(write, earlier),
           ...(dependencies.length > 0 && { after: dependencies }),
-          ...(!row.photo && waitsForPicture && { photo: PICTURE.other }),
         };
         const number = await calls.add(call);
         const { call: _, ...backup } = call;
         await backups.put(backup, number);
-        kept.push({ number, write, dependencies, keepsOrder });
+        kept.push({ number, write, dependencies, lane: laneOf(call) });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
       const keys = await applyOps(transaction, ops);
@@ -115,7 +104,6 @@ export async function enqueue(
 /** What the queue must know of a call without unsealing it. */
 const headerOf = (write: QueuedWrite) => ({
   bucket: write.module_name,
-  photo: pictureOf(write),
   // A photo may wait for long, and shows that itself: its record isn't marked as unsent.
   ...(!photoOf(write) && changedKeys(write)),
   subject: subjectOf(write),
@@ -144,29 +132,62 @@ export async function replaceWrites(writes: ReadonlyMap<number, QueuedWrite>): P
   await tryStore(replacing);
 }
 
-const pictureOf = (write: QueuedWrite) =>
-  photoOf(write) ? PICTURE.photo : sendsPicture(write) ? PICTURE.other : PICTURE.none;
-
 /** The records to mark as unsent: the changed one, and those that refer to a new one. */
 function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'about'> {
   if (!recordKey) return {};
   return { about: referencedBy ? [recordKey, ...referencedBy] : recordKey };
 }
 
-type Earlier = Pick<QueuedCall, 'number' | 'write' | 'dependencies' | 'keepsOrder'>;
+type Earlier = Pick<QueuedCall, 'number' | 'write' | 'dependencies' | 'lane'>;
 
 /**
- * The earlier calls that a write depends on, and those that they depend on. What a newer call overwrites
- * anyway is no dependency.
+ * The numbers of the earlier calls that a write depends on, and of those that they depend on. What a newer call
+ * overwrites anyway is no dependency.
  */
-function dependenciesOf(write: QueuedWrite, earlier: readonly Earlier[]): readonly Earlier[] {
+function dependenciesOf(write: QueuedWrite, earlier: readonly Earlier[]): readonly number[] {
   const counted = earlier.filter((one) => dependsOn(write, one.write));
   const needed = counted.filter((one, place) => {
     const newer = counted.slice(place + 1).flatMap((later) => later.write ?? []);
     return dependsOn(write, withoutOverwritten(one.write!, newer));
   });
   const numbers = new Set(needed.flatMap(({ number, dependencies }) => [number, ...dependencies]));
-  return earlier.filter(({ number }) => numbers.has(number));
+  return [...numbers];
+}
+
+type Place = Pick<Call, 'photo' | 'follows'>;
+
+/** The lane of a change, and which of the earlier ones there it follows. */
+function placeOf(write: QueuedWrite, earlier: readonly Earlier[]): Place {
+  const follows = earlier
+    .filter((one) => one.lane === 'pictures' && one.write && mustFollow(write, one.write))
+    .map(({ number }) => number);
+  const isChange = !sendsPicture(write) && follows.length === 0;
+  return {
+    photo: photoOf(write) ? PICTURE.photo : isChange ? PICTURE.none : PICTURE.other,
+    ...(follows.length > 0 && { follows }),
+  };
+}
+
+/**
+ * Whether a change must not overtake an earlier one of the pictures' lane. The log-out is the last of all, tenants get
+ * messages in the order of writing, and what is decided about a record after its closing arrives after it.
+ */
+const mustFollow = (write: QueuedWrite, earlier: QueuedWrite): boolean =>
+  write.module_name === 'logout' ||
+  dependsOn(write, earlier) ||
+  (write.keepsOrder === true && earlier.keepsOrder === true) ||
+  (isSameRecord(write, earlier) && !sendsPicture(earlier) && !onlyAdds(write));
+
+/** By number, the places of those among the calls that follow others. They are given in the order of their numbers. */
+export function placesOfFollowers(calls: readonly QueuedCall[]): ReadonlyMap<number, Place> {
+  const places = new Map<number, Place>();
+  const earlier: Earlier[] = [];
+  for (const call of calls) {
+    const place = call.write && placeOf(call.write, earlier);
+    if (place?.follows) places.set(call.number, place);
+    earlier.push(place ? { ...call, lane: laneOf(place) } : call);
+  }
+  return places;
 }
 
 /** A number of calls: nobody makes that many while one read is under way. */
@@ -187,13 +208,18 @@ export async function forgetOldChanges(): Promise<void> {
   });
 }
 
-/** Whose calls are sent, and which of them later than their turn. */
+/**
+ * Photos and signatures are sent beside all other changes, which overtake them. What must not, such as a closing that
+ * lists its photos, follows them in their lane.
+ */
+export type Lane = 'changes' | 'pictures';
+
+/** Whose calls are sent, and which. */
 export interface QueueView {
   readonly owner: string;
-  /** Calls that aren't tried again for now: others may overtake them. */
+  readonly lane: Lane;
+  /** Calls of the pictures' lane that aren't tried again for now: only what follows them waits. */
   readonly skipped: ReadonlyMap<number, unknown>;
-  /** Sends all photos last, since time may be short. */
-  readonly photosLast: boolean;
   /** The only calls that may be sent now; by default, all may. */
   readonly only?: ReadonlySet<number> | undefined;
 }
@@ -201,31 +227,8 @@ export interface QueueView {
 /** The call to send next. */
 export async function nextCall(view: QueueView): Promise<QueuedCall | undefined> {
   return unsealFound(
-    view,
     await transact(['calls'], 'readonly', (transaction) => find(transaction, view)),
   );
-}
-
-/**
- * From the order of their numbers to the order in which they are sent. What depends on a photo, or may not
- * overtake it, follows it.
- */
-export function inSendOrder(
-  calls: readonly QueuedCall[],
-  photosLast: QueueView['photosLast'],
-): QueuedCall[] {
-  /** By number: 1 for what is sent last, 2 for what is sent after that. */
-  const delays = new Map<number, number>();
-  let messageDelay = 0;
-  for (const { number, write, dependencies, keepsOrder, isLate } of calls) {
-    const own = isLate ? 2 : Number(photosLast && photoOf(write) !== undefined);
-    const others = dependencies.map((one) => delays.get(one) ?? 0);
-    const delay = Math.max(own, ...others, keepsOrder ? messageDelay : 0);
-    delays.set(number, delay);
-    if (keepsOrder) messageDelay = delay;
-  }
-  const delayOf = ({ number }: QueuedCall) => delays.get(number)!;
-  return calls.toSorted((one, other) => delayOf(one) - delayOf(other));
 }
 
 export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
@@ -233,14 +236,26 @@ export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   return calls.filter(({ number }) => isVisible(number));
 }
 
+async function picturesWaiting(owner: string): Promise<QueuedCall[]> {
+  const found = await transact(['calls'], 'readonly', (transaction) => {
+    const calls = transaction.objectStore('calls').index('photo');
+    const range = IDBKeyRange.bound([owner, PICTURE.photo], [owner, PICTURE.other]);
+    return Promise.all([calls.getAllKeys(range), calls.getAll(range)]);
+  });
+  return (await unsealAll(...found)).filter(({ number }) => isVisible(number));
+}
+
 /** Hidden ones included. */
 export async function allCalls(owner: string): Promise<QueuedCall[]> {
-  const [numbers, rows] = await transact(['calls'], 'readonly', (transaction) => {
+  const found = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('owner');
     return Promise.all([calls.getAllKeys(owner), calls.getAll(owner)]);
   });
-  return Promise.all(rows.map((row, index) => unseal(numbers[index]!, row)));
+  return unsealAll(...found);
 }
+
+const unsealAll = (numbers: readonly number[], rows: readonly Call[]) =>
+  Promise.all(rows.map((row, index) => unseal(numbers[index]!, row)));
 
 interface Removed {
   /** Whether it was still there. */
@@ -276,7 +291,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
   );
   return {
     removed: removed !== undefined,
-    next: await unsealFound(view, next),
+    next: await unsealFound(next),
     isDrained: !changes.some(isVisible),
     hasRefused: refused !== undefined,
   };
@@ -284,53 +299,40 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
 
 type Found = readonly [number: number, call: Call] | undefined;
 
-/** Calls of earlier releases don't say so; in that bucket they are all messages. */
-const isInOrder = ({ bucket, keepsOrder = bucket === 'tenantcommunication' }: Call) => keepsOrder;
+const laneOf = ({ photo }: Place): Lane => (photo === PICTURE.none ? 'changes' : 'pictures');
 
-/**
- * The first call in line. All calls may overtake a late photo, except those that depend on it, later messages
- * to tenants if it belongs to one, and the log-out.
- */
+/** The first call of the lane that may be sent now. A picture waits for what was changed before it. */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
   transaction: Transaction<N | 'calls', M>,
-  { owner, skipped, photosLast, only }: QueueView,
+  { owner, lane, skipped, only }: QueueView,
 ): Promise<Found> {
-  /** Calls that others may overtake. */
-  const postponed = new Set<number>();
-  let photo: Found;
-  let latePhoto: Found;
-  let isMessageAhead = false;
-  let cursor = await transaction.objectStore('calls').index('owner').openCursor(owner);
-  for (; cursor; cursor = await cursor.continue()) {
-    const { primaryKey: number, value: call } = cursor;
-    if (!isVisible(number)) continue;
-    const isLast = isLate(number, call);
-    const isPostponed = isLast || (photosLast && call.photo === PICTURE.photo);
-    const mustWait =
-      call.after?.some((one) => postponed.has(one)) || (isMessageAhead && isInOrder(call));
-    isMessageAhead ||= isInOrder(call);
-    const isSkipped = skipped.has(number) || only?.has(number) === false;
-    if (isPostponed || isSkipped) postponed.add(number);
-    if (mustWait || isSkipped) continue;
-    if (isLast) latePhoto ??= [number, call];
-    else if (isPostponed) photo ??= [number, call];
-    else if (call.bucket !== 'logout' || postponed.size === 0) return [number, call];
+  const calls = transaction.objectStore('calls');
+  const mayGo = (number: number) => isVisible(number) && only?.has(number) !== false;
+  if (lane === 'changes') {
+    let change = await calls.index('photo').openCursor([owner, PICTURE.none]);
+    while (change && !mayGo(change.primaryKey)) change = await change.continue();
+    return change ? [change.primaryKey, change.value] : undefined;
   }
-  return photo ?? latePhoto;
+  const left = new Set<number>();
+  let at = await calls.index('owner').openCursor(owner);
+  for (; at; at = await at.continue()) {
+    const { primaryKey: number, value: call } = at;
+    if (!isVisible(number)) continue;
+    if (!mayGo(number) || skipped.has(number) || call.follows?.some((one) => left.has(one))) {
+      left.add(number);
+    } else return laneOf(call) === lane ? [number, call] : undefined;
+  }
+  return undefined;
 }
 
-async function unsealFound(view: QueueView, found: Found): Promise<QueuedCall | undefined> {
-  const next = found && (await unseal(...found));
-  // A closing that an earlier release has queued doesn't list its photos, so all earlier ones go first.
-  const isOlderClosing = closesRecord(next?.write) && !next?.write?.dependsOn;
-  return isOlderClosing && view.photosLast ? nextCall({ ...view, photosLast: false }) : next;
-}
+const unsealFound = async (found: Found) => found && unseal(...found);
 
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   const {
     call,
     subject = '',
     after: dependencies = [],
+    keepsOrder = false,
     ignoresConflicts = false,
     token = number,
   } = row;
@@ -343,8 +345,8 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
     outline,
     subject,
     dependencies,
-    keepsOrder: isInOrder(row),
-    isLate: isLate(number, row),
+    keepsOrder,
+    lane: laneOf(row),
     ignoresConflicts,
     token,
   };
@@ -384,7 +386,7 @@ export async function hasFailedCalls(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
   );
-  return calls.some(({ noes, troubles, reads, isLate }) => noes ?? troubles ?? reads ?? isLate);
+  return calls.some(({ noes, troubles, reads }) => noes ?? troubles ?? reads);
 }
 
 /** Log-outs are not counted. */

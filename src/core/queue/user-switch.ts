@@ -110,7 +110,7 @@ function waitingByAuthor(): Promise<Call[]> {
  * seconds at most.
  */
 export async function flushOldUser(): Promise<void> {
-  setQueueUser({ login: '', logIn: async () => false, isLeaving: true });
+  setQueueUser({ login: '', logIn: async () => false });
   const patience = setTimeout(clearQueueUser, CONST.TEN_SECONDS);
   await drain();
   clearTimeout(patience);

@@ -10,7 +10,7 @@ export interface RequestProps {
   readonly method: 'GET' | 'POST';
   /** A form body, its values escaped. */
   readonly data?: string;
-  /** Instead of `data`. */
+  /** Instead of `data`. It may take as long as it needs while it makes progress. */
   readonly form?: FormData;
   /** In milliseconds. */
   readonly timeout?: number;
@@ -18,10 +18,6 @@ export interface RequestProps {
   readonly priority?: 'low';
   /** In milliseconds until the reply begins, for a read that the user can do without. */
   readonly firstByteTimeout?: number;
-  /** Of a `form`, which has no `timeout`: how long an upload may stall, in milliseconds. */
-  readonly idleTimeout?: number;
-  /** Called on the progress of a `form`. */
-  readonly onProgress?: () => void;
 }
 
 type Value = string | number | boolean;

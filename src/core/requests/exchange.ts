@@ -10,6 +10,8 @@ import { logRequest } from './request-log.ts';
 
 /** A file may take as long as it needs on a weak network, but fails when it stalls for so long. */
 const IDLE_TIMEOUT = CONST.ONE_MINUTE;
+/** An upload may show no progress for minutes, since browsers count data as sent that still waits in the phone. */
+const IDLE_UPLOAD = CONST.FIVE_MINUTES;
 
 interface Exchange extends RequestProps {
   readonly timeout: number;
@@ -18,10 +20,10 @@ interface Exchange extends RequestProps {
 }
 
 export function exchange(props: Exchange, signal?: AbortSignal): Promise<string> {
-  const { url, form, idleTimeout = IDLE_TIMEOUT, onProgress } = props;
+  const { url, form } = props;
   const send = () =>
     form
-      ? device.transfer.upload(url, form, headersOf(props), { idleTimeout, signal, onProgress })
+      ? device.transfer.upload(url, form, headersOf(props), { idleTimeout: IDLE_UPLOAD, signal })
       : fetchText(props, signal);
   return perform(props, send, signal);
 }

@@ -11,7 +11,7 @@ import { StorageFailure, type Durability, type Sealed } from '../../device/servi
 export const PICTURE = {
   none: 0,
   photo: 1,
-  /** A signature, or a closing or message that waits for a picture. */
+  /** A signature, or what follows a picture, such as a closing that lists its photos. */
   other: 2,
 } as const;
 
@@ -25,7 +25,7 @@ export interface Call {
   readonly pmoId?: string;
   /** Under which name it counts as unsent. */
   readonly bucket: string;
-  /** Whether it sends a picture, or waits for one. */
+  /** Whether it sends a picture, or follows one. */
   readonly photo: (typeof PICTURE)[keyof typeof PICTURE];
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
   readonly about?: string | readonly string[];
@@ -33,14 +33,14 @@ export interface Call {
   readonly subject?: string;
   /** The numbers of the calls that it depends on. */
   readonly after?: readonly number[];
-  /** Such calls keep their order among each other, as messages to tenants do. Absent in earlier releases. */
+  /** The numbers of the pictures that it must not overtake, and of what follows them. */
+  readonly follows?: readonly number[];
+  /** Such calls keep their order among each other, as messages to tenants do. */
   readonly keepsOrder?: boolean;
   /** The placeholder of the record that it creates, or of what it adds to a record. */
   readonly creates?: string;
   readonly adds?: string;
   readonly call: Sealed;
-  /** A photo that takes long, or fails while other calls are accepted: it is sent last. */
-  readonly isLate?: true;
   /** Its author has sent it again, knowing what others have decided since. */
   readonly ignoresConflicts?: true;
   /** It was refused, and its author has sent it again: its record was read anew, and lacks it. */

@@ -3,7 +3,7 @@ import type { Transfer } from '../services.ts';
 import { IdleTimeout } from '../idle-timeout.ts';
 
 export const webTransfer: Transfer = {
-  async upload(url, form, headers, { idleTimeout, signal, onProgress }) {
+  async upload(url, form, headers, { idleTimeout, signal }) {
     const idle = new IdleTimeout(idleTimeout, signal);
     // `fetch` reports no upload progress.
     const request = new XMLHttpRequest();
@@ -11,7 +11,6 @@ export const webTransfer: Transfer = {
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
     for (const target of [request.upload, request]) {
       target.addEventListener('progress', idle.restart);
-      if (onProgress) target.addEventListener('progress', onProgress);
     }
     try {
       await new Promise((resolve, reject) => {

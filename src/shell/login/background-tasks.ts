@@ -22,6 +22,8 @@ export const BACKGROUND_TASKS: readonly ((
   signal: AbortSignal,
   logIn: () => Promise<boolean>,
 ) => unknown)[] = [
+  (signal) => pollUntilAborted(() => hasCalls(), signal),
+  // By themselves, since photos may take minutes.
   (signal) => pollUntilAborted(() => hasCalls(true), signal),
   showUnsent,
   showCounts,

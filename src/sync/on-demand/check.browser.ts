@@ -173,7 +173,7 @@ test('a photo goes out by itself, and holds no refresh up when it can’t', asyn
   const photo = changeReq({}, { module_name: 'workorders', enclosed: { photo: address } });
   await makeCall(photo);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
-  expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
+  await vi.waitFor(async () => expect(await countUnsentCalls()).toMatchObject({ workorders: 0 }));
 
   answer = ({ utoken }) => (utoken ? 500 : {});
   await makeCall(photo);

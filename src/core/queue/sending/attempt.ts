@@ -7,13 +7,12 @@ import { makeDirectRequest } from '../../requests/send.ts';
 import { judge, type Verdict } from '../../requests/verdict.ts';
 import { isStorageFull } from '../../store/try-store.ts';
 import { isCurrentSession, sessionLives } from '../access.ts';
-import { emitAccepted } from '../events.ts';
+import { emitAccepted, onQueue } from '../events.ts';
 import { withRefusedBase } from '../refused.ts';
-import type { QueuedCall, QueueView } from '../table.ts';
+import type { Lane, QueuedCall, QueueView } from '../table.ts';
 import { prepareRebase, type Conflict } from './rebase.ts';
 import { checkGate, abortWhenHopeless } from './gate.ts';
-import { watchPicture } from './slow-photo.ts';
-import { readContent, sendsPicture, timeOf, toRequest, type QueuedWrite } from '../write.ts';
+import { readContent, timeOf, toRequest, type QueuedWrite } from '../write.ts';
 
 export interface SendContext extends QueueView {
   readonly signal: AbortSignal;
@@ -37,11 +36,11 @@ export interface Answer {
   readonly isNotSent?: true;
 }
 
-/** Seconds spent sending since the queue was last empty: a parameter of each call. */
-let queueTime = 0;
+/** Seconds spent sending since a lane was last empty: a parameter of each call. */
+const queueTime: Record<Lane, number> = { changes: 0, pictures: 0 };
 
-export function resetQueueTime(): void {
-  queueTime = 0;
+export function resetQueueTime(lane: Lane): void {
+  queueTime[lane] = 0;
 }
 
 /**
@@ -70,7 +69,7 @@ export async function attempt(
 }
 
 async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean): Promise<Answer> {
-  const { token } = call;
+  const { lane } = context;
   const write = await withRefusedBase(context.owner, call);
   const content = write && (await readContent(write));
   if (!write || content === 'gone') {
@@ -78,30 +77,37 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   }
   checkGate();
   const started = Date.now();
-  const hopeless = abortWhenHopeless(context.signal);
-  const picture = sendsPicture(write) ? watchPicture(context, call) : undefined;
+  const done = new AbortController();
+  const signal = abortWhenHopeless(context.signal, done.signal);
   try {
-    const rebased = skipsRebase ? write : await rebase(context, call, write, hopeless.signal);
+    const rebased = skipsRebase ? write : await rebase(context, call, write, signal);
     if ('verdict' in rebased) return rebased;
     // Checked again, since no other user's session may send it. Nothing is awaited from here on.
     if (!isCurrentSession(context)) throw new RequestFailure('login');
-    const request = { ...toRequest(rebased, stampsOf(token, write), content), ...picture?.props };
-    const answer = asAccepted(
-      write,
-      await ask(request, hopeless.signal, Infinity, picture?.signal),
-    );
+    const request = toRequest(rebased, stampsOf(call, write, lane), content);
+    const deleted = abortWhenDeleted(call, done.signal);
+    const answer = asAccepted(write, await ask(request, signal, Infinity, deleted));
     // The server answers some calls with an empty text, but so does a broken one to everything.
     const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
     const isAccepted = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
     if (!isAccepted) return answer;
     // The changes of another user are not remembered for this one.
     if (isCurrentSession(context)) emitAccepted(rebased, write);
-    queueTime = timeOf(write) ? queueTime + secondsSince(started) : 0;
+    queueTime[lane] = timeOf(write) ? queueTime[lane] + secondsSince(started) : 0;
     return { ...answer, verdict: 'accepted' };
   } finally {
-    hopeless.end();
-    picture?.end();
+    done.abort();
   }
+}
+
+/** The rest of a deleted photo would cost its author data for nothing. */
+function abortWhenDeleted({ number }: QueuedCall, done: AbortSignal): AbortSignal {
+  const deleted = new AbortController();
+  onQueue((event) => {
+    const isDeleted = event.type === 'deleted' && event.number === number;
+    if (isDeleted) deleted.abort(new RequestFailure('timeout'));
+  }, done);
+  return deleted.signal;
 }
 
 /** What to send once the server's record is known; or the answer, if that shows that nothing is to be sent. */
@@ -139,10 +145,10 @@ async function ask(
   request: RequestProps,
   signal: AbortSignal,
   longestNo?: number,
-  pictureSignal = signal,
+  deleted = signal,
 ): Promise<Answer> {
   try {
-    const reply = await makeDirectRequest(request, AbortSignal.any([signal, pictureSignal]));
+    const reply = await makeDirectRequest(request, AbortSignal.any([signal, deleted]));
     return answered(reply, judge(reply, longestNo));
   } catch (error) {
     signal.throwIfAborted();
@@ -158,17 +164,17 @@ function asAccepted({ module_name }: QueuedWrite, answer: Answer): Answer {
 }
 
 /** Seconds since the user's action, without those spent sending; 0 if unknown. */
-export function getFTime(write: QueuedWrite): number {
+export function getFTime(write: QueuedWrite, lane: Lane): number {
   const time = timeOf(write);
-  return time ? Math.max(0, secondsSince(time) - queueTime) : 0;
+  return time ? Math.max(0, secondsSince(time) - queueTime[lane]) : 0;
 }
 
 /** The age of the change, and the number by which the server recognizes a repeated call. */
-function stampsOf(utoken: number, write: QueuedWrite): Parameters {
+function stampsOf({ token }: QueuedCall, write: QueuedWrite, lane: Lane): Parameters {
   return {
-    utoken,
-    ...(timeOf(write) && { ftime: getFTime(write) }),
-    QueueTime: queueTime,
+    utoken: token,
+    ...(timeOf(write) && { ftime: getFTime(write, lane) }),
+    QueueTime: queueTime[lane],
   };
 }
 

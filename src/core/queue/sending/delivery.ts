@@ -1,22 +1,22 @@
 /**
- * Decides what happens to a call after each try to send it. It stays first in the queue, and keeps its
- * number, until it is clear that the server refuses this very call.
+ * Decides what happens to a call after each try to send it. It stays in the queue, and keeps its number, until it is
+ * clear that the server refuses this very call. Meanwhile the first change holds up the others, but a call of the
+ * pictures' lane is skipped: the next one is sent, and it backs off.
  *
  *     sent
  *     ├─ accepted ─────────────────────────▶ removed; the next call is sent
  *     ├─ others have decided otherwise ────▶ not sent: refused, or dropped if its author needn't know
- *     ├─ a photo or signature stalls ──────▶ skipped: it is sent last from now on, and backs off
- *     ├─ it moves, but the user waits ─────▶ aborted, and sent again right after the smaller changes
+ *     ├─ a photo or signature stalls ──────▶ skipped
  *     └─ any other answer, or none; a plain read then shows whether the server works
  *        ├─ it doesn't ────────────────────▶ all calls wait
  *        ├─ it does, but a photo or a signature gets no answer ─▶ skipped
  *        └─ it does: a failed try of this call
- *           ├─ fewer than three, or within half a minute ─▶ all calls wait; a photo is skipped
+ *           ├─ fewer than three, or within half a minute ─▶ all changes wait; a call of the pictures' lane is skipped
  *           ├─ only the read for the rebase fails ─▶ sent without a rebase
- *           ├─ the server rejects it ──────▶ refused; the next call is sent
- *           └─ the server fails: another call is sent as a probe, unless others were accepted meanwhile
+ *           ├─ the server rejects it, or has accepted others since it was skipped first ─▶ refused
+ *           └─ the server fails: a call of the pictures' lane is skipped; for a change, another one is sent as a probe
  *              ├─ that is answered ────────▶ sent once more, then refused
- *              └─ that fails, too, or there is none ─▶ all calls wait: the server takes no changes now
+ *              └─ that fails, too, or there is none ─▶ all changes wait: the server takes none now
  *
  * Calls that depend on a refused one are refused with it.
  */
@@ -27,27 +27,34 @@ import { attempt, type Answer, type Ending, type SendContext } from './attempt.t
 import { pickProbeCall } from './probe-call.ts';
 import { withDependents } from '../dependents.ts';
 import { emitQueueEvent, emitWriteEvent } from '../events.ts';
-import { countTry, endRejection, isRetryLimitReached } from './failed-tries.ts';
+import { countTry, endRejection, isRetryLimitReached, MAX_TRIES } from './failed-tries.ts';
 import { startBackoff, clearBackoff } from './photo-backoff.ts';
-import { GaveWay } from './slow-photo.ts';
 import { allRefused, deleteCalls, markSuperseded, moveToRefused } from '../refused.ts';
 import {
   queuedCalls,
   nextCall,
   hasWaitingCalls,
-  putLast,
   dequeue,
+  type Lane,
   type QueuedCall,
 } from '../table.ts';
 import { closesRecord } from '../touched-parts.ts';
 import type { Refusal } from '../unstored.ts';
-import { createdPlaceholder, neededPlaceholders, photoOf, sendsPicture } from '../write.ts';
+import { createdPlaceholder, neededPlaceholders, sendsPicture } from '../write.ts';
 
-let last = { number: 0, reply: '' };
+interface Failure {
+  readonly number: number;
+  /** Such as `Status 500`; '' if no answer came. */
+  readonly status: string;
+  readonly reply: string;
+}
 
-/** The server's reply to a call, if that was the last one to fail. */
-export function getLastReply(number: number): string {
-  return last.number === number ? last.reply : '';
+const lastFailures: Partial<Record<Lane, Failure>> = {};
+
+/** What the server has answered to this call, if that was the last one of its lane to fail. */
+export function getLastFailure({ number, lane }: QueuedCall): Failure | undefined {
+  const last = lastFailures[lane];
+  return last?.number === number ? last : undefined;
 }
 
 /** Sends a call, and returns the next one. Throws the reason if all calls have to wait. */
@@ -86,6 +93,7 @@ async function removeAccepted(
   const { owner } = context;
   const { removed, next, isDrained, hasRefused } = await dequeue(context, call.number);
   acceptedCount += 1;
+  forgetFailures(call);
   if (hasRefused) await markSuperseded(owner, call);
   if (removed) emitWriteEvent('sent', call);
   if (removed && isDrained) emitQueueEvent({ type: 'drained' });
@@ -102,8 +110,9 @@ async function judgeFailure(
     await end(context.owner, call, verdict, reply);
     return nextCall(context);
   }
-  if (failure instanceof GaveWay) return nextCall(context);
-  if (!isNotSent) last = { number: call.number, reply };
+  const { number, lane } = call;
+  const said = failure.reason === 'refused' ? failure.message : '';
+  lastFailures[lane] = { number, status: said, reply: isNotSent ? '' : reply };
   const isPicture = sendsPicture(call.write);
   if (isPicture && failure.reason === 'timeout') return skip(context, call, failure);
   const isWorking = await isServerWorking();
@@ -112,30 +121,29 @@ async function judgeFailure(
   // The network may only be too weak for a picture.
   if (isPicture && verdict === 'no network') return skip(context, call, failure);
 
-  const isPhoto = photoOf(call.write) !== undefined;
   const isRejected = verdict === 'rejected';
   const tries = await countTry(call, kindOfFailure(verdict, isNotSent));
   // The user may have deleted it meanwhile.
   if (!tries) return nextCall(context);
   // The session may have ended; it is renewed by now.
   if (tries.isFirst && (isRejected || verdict === 'dead session')) return call;
-  if (!isRetryLimitReached(tries)) {
-    if (isPhoto) return skip(context, call, failure);
-    throw failure;
-  }
-  if (isNotSent)
+  // A weak network loses some.
+  if (verdict === 'no network' && tries.count < MAX_TRIES) return call;
+  const isLimitReached = isRetryLimitReached(tries);
+  if (isLimitReached && isNotSent)
     return settle(context, call, await attempt(context, call, true), areOthersAnswered);
 
   const { status } = failure;
-  const areOthersAccepted = acceptedCount > (acceptedBefore.get(call.number) ?? acceptedCount);
-  if (isRejected || areOthersAnswered || areOthersAccepted) {
+  const areOthersAccepted = acceptedCount > (acceptedBefore.get(number) ?? acceptedCount);
+  if (isLimitReached && (isRejected || areOthersAnswered || areOthersAccepted)) {
     return refuse(context, call, reply ? { reply } : { status });
   }
+  if (lane === 'pictures') return skip(context, call, failure);
+  if (!isLimitReached) throw failure;
   const probe = await sendProbe(context, call);
   if (!probe) {
     // The network may have gone meanwhile.
     if (await isServerWorking()) emitQueueEvent({ type: 'declined' });
-    if (isPhoto) startBackoff(call.number, failure);
     throw new RequestFailure('refused', status);
   }
   // Tenants have the later message by now, and must not get the earlier one after it.
@@ -149,21 +157,25 @@ const kindOfFailure = (verdict: Answer['verdict'], isNotSent = false) =>
 
 let acceptedCount = 0;
 /**
- * How many calls were accepted when each photo first failed: if others got through since, the photo is at
+ * How many calls were accepted when each one that was skipped first failed: if others got through since, it is at
  * fault.
  */
 const acceptedBefore = new Map<number, number>();
 
-/** Sends a photo or a signature last from now on, and not again in this run. Returns the next call. */
-async function skip(
+function forgetFailures({ number }: QueuedCall): void {
+  acceptedBefore.delete(number);
+  clearBackoff(number);
+}
+
+/** Doesn't send a call of the pictures' lane again in this run. Returns the next one. */
+function skip(
   context: SendContext,
-  { number }: QueuedCall,
+  { number, write }: QueuedCall,
   failure: RequestFailure,
 ): Promise<QueuedCall | undefined> {
   if (!acceptedBefore.has(number)) acceptedBefore.set(number, acceptedCount);
   context.skipped.set(number, failure);
-  startBackoff(number, failure);
-  await putLast(number);
+  if (sendsPicture(write)) startBackoff(number, failure);
   return nextCall(context);
 }
 
@@ -249,10 +261,7 @@ export async function refuseWithDependents(
     await moveToRefused(calls, refusal);
     for (const one of calls) emitWriteEvent('refused', one);
   }
-  for (const { number } of calls) {
-    acceptedBefore.delete(number);
-    clearBackoff(number);
-  }
+  for (const one of calls) forgetFailures(one);
   await emitIfDrained(owner);
 }
 

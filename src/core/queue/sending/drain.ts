@@ -1,6 +1,6 @@
 /**
- * Sends the waiting calls in order, one at a time. Any trouble stops the queue until the next try; only a
- * photo lets the others go ahead.
+ * Sends the waiting calls in two lanes, one at a time in each: changes in order, and pictures beside them. Any trouble
+ * stops a lane until the next try; a picture that fails is only passed over.
  */
 import { CONST } from '../../constants.ts';
 import { logError } from '../../errors.ts';
@@ -15,47 +15,53 @@ import { exclusively } from './lock.ts';
 import { emitQueueEvent } from '../events.ts';
 import { nextRetryAt } from './failed-tries.ts';
 import { photosInBackoff } from './photo-backoff.ts';
-import { arePhotosLast } from './slow-photo.ts';
-import { nextCall, hasWaitingCalls } from '../table.ts';
+import { nextCall, hasWaitingCalls, type Lane } from '../table.ts';
 import { checkGate, onlyCalls } from './gate.ts';
 
 /** In milliseconds, for which a window keeps the lock. */
 const SLICE = 2 * CONST.SECOND;
 
-/** Ends when its user leaves. */
-let running: { readonly done: Promise<void>; readonly signal: AbortSignal } | undefined;
-let asked = false;
-let nextTry: ReturnType<typeof setTimeout> | undefined;
-let lastTrouble = '';
-
-/** Why the first waiting call couldn't be sent. */
-export function getLastTrouble(): string {
-  return lastTrouble;
+/**
+ * Sends what waits: changes first, then pictures. Done once there is nothing left, or trouble, or the user has left;
+ * without `includePictures`, as soon as that holds for the changes. It never fails.
+ */
+export async function drain(includePictures = true): Promise<void> {
+  await drainChanges();
+  const pictures = drainPictures();
+  if (includePictures) await pictures;
 }
 
-/** Done once nothing waits any more, or there is trouble, or the user has left. It never fails. */
-export function drain(): Promise<void> {
-  asked = true;
-  const signal = queueUserSignal();
-  if (!running || running.signal.aborted) {
-    running = { signal, done: Promise.race([run(signal), ended(signal)]) };
-  }
-  return running.done;
-}
+const drainChanges = drainerOf('changes');
+const drainPictures = drainerOf('pictures');
 
-async function run(signal: AbortSignal): Promise<void> {
-  // On a refresh or a log-out, all photos are tried.
-  const usesBackoff = getPMO().syncMode === 'AUTO' && !stay().aborted;
-  // Each photo is tried once in a run, however many calls are added meanwhile.
-  const skipped = usesBackoff ? photosInBackoff() : new Map<number, RequestFailure>();
-  try {
-    while (asked && !signal.aborted) {
-      asked = false;
-      await sendAll(skipped);
+function drainerOf(lane: Lane): () => Promise<void> {
+  /** Ends when its user leaves. */
+  let running: { readonly done: Promise<void>; readonly signal: AbortSignal } | undefined;
+  let asked = false;
+
+  async function run(signal: AbortSignal): Promise<void> {
+    // On a refresh or a log-out, all photos are tried.
+    const usesBackoff = lane === 'pictures' && getPMO().syncMode === 'AUTO' && !stay().aborted;
+    // Each photo is tried once in a run, however many calls are added meanwhile.
+    const skipped = usesBackoff ? photosInBackoff() : new Map<number, RequestFailure>();
+    try {
+      while (asked && !signal.aborted) {
+        asked = false;
+        await sendAll(lane, skipped);
+      }
+    } finally {
+      if (running?.signal === signal) running = undefined;
     }
-  } finally {
-    if (running?.signal === signal) running = undefined;
   }
+
+  return () => {
+    asked = true;
+    const signal = queueUserSignal();
+    if (!running || running.signal.aborted) {
+      running = { signal, done: Promise.race([run(signal), ended(signal)]) };
+    }
+    return running.done;
+  };
 }
 
 const ended = (signal: AbortSignal) =>
@@ -63,23 +69,24 @@ const ended = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => resolve(), { once: true });
   });
 
-async function sendAll(skipped: Map<number, RequestFailure>): Promise<void> {
-  clearTimeout(nextTry);
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
+async function sendAll(lane: Lane, skipped: Map<number, RequestFailure>): Promise<void> {
+  const isLeft = () => hasWaitingCalls(ownerOf(getPMO()), lane === 'pictures');
   try {
-    // An empty queue needs neither a log-in nor the lock.
-    if (await hasWaitingCalls(ownerOf(getPMO()), true)) {
-      while (await sendSome(skipped));
+    // An empty lane needs neither a log-in nor the lock.
+    if (await isLeft()) {
+      while (await sendSome(lane, skipped));
       const failure = [...skipped.values()].at(-1);
-      if (failure && (await hasWaitingCalls(ownerOf(getPMO()), true))) throw failure;
+      if (failure && (await isLeft())) throw failure;
     }
-    resetQueueTime();
-    lastTrouble = '';
+    resetQueueTime(lane);
   } catch (error) {
-    const { reason, status, message } = asFailure(error);
-    lastTrouble = reason === 'refused' ? message : '';
+    const { reason, status } = asFailure(error);
     emitQueueEvent({ type: 'stopped', reason, status });
     // At most half a minute, even if the phone's clock was set back meanwhile.
     const wait = Math.min(nextRetryAt() - Date.now(), CONST.HALF_MINUTE);
+    clearTimeout(nextTry);
     if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
   }
 }
@@ -92,18 +99,15 @@ function asFailure(error: unknown): RequestFailure {
 }
 
 /** Holds the lock for a moment only, so that other windows can send, too. True while calls are left. */
-async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> {
+async function sendSome(lane: Lane, skipped: Map<number, RequestFailure>): Promise<boolean> {
   checkGate();
-  const { owner, isLeaving, signal: over } = await authorize();
-  return exclusively(async (signal) => {
+  const { owner, signal: over } = await authorize();
+  const work = async (signal: AbortSignal) => {
     const context = {
       owner,
+      lane,
       signal,
       skipped,
-      // Asked before each call: a photo may have been slow since.
-      get photosLast() {
-        return isLeaving || arePhotosLast();
-      },
       get only() {
         return onlyCalls();
       },
@@ -112,5 +116,6 @@ async function sendSome(skipped: Map<number, RequestFailure>): Promise<boolean> 
     let next = await nextCall(context);
     while (next && Date.now() < end) next = await deliver(context, next);
     return next !== undefined;
-  }, over);
+  };
+  return exclusively(lane, work, over);
 }

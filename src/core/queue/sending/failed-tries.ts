@@ -9,7 +9,7 @@ import type { Tries } from '../../store/database.ts';
 import { noteOfCall, type QueuedCall } from '../table.ts';
 import type { Outline } from '../write.ts';
 
-const MAX_TRIES = 3;
+export const MAX_TRIES = 3;
 const MIN_DURATION = CONST.HALF_MINUTE;
 const FORGOTTEN_AFTER = 60 * CONST.ONE_MINUTE;
 

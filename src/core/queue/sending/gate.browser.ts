@@ -84,7 +84,7 @@ test('the next user waits ten seconds at most, also for another window that send
   setMode('stopSync', false);
   const other = Promise.withResolvers<void>();
   const locked = Promise.withResolvers<void>();
-  void navigator.locks.request('send a queued call', () => {
+  void navigator.locks.request('send queued changes', () => {
     locked.resolve();
     return other.promise;
   });

@@ -21,20 +21,12 @@ function whyClosed(): Reason | undefined {
  */
 export const onlyCalls = () => (modes.stopSync ? modes.keepsSending : undefined);
 
-interface Wait {
-  readonly signal: AbortSignal;
-  /** Call this once nobody waits any more. */
-  end(): void;
-}
-
 /**
- * Aborts with the given signal, when the user switches sending off, and when the network is back after a
- * loss: a request from before that will hardly be answered.
+ * Aborts with the first signal, when the user switches sending off, and when the network is back after a loss: a
+ * request from before that will hardly be answered. The second signal says that nobody waits any more.
  */
-export function abortWhenHopeless(over: AbortSignal): Wait {
+export function abortWhenHopeless(over: AbortSignal, signal: AbortSignal): AbortSignal {
   const hopeless = new AbortController();
-  const done = new AbortController();
-  const { signal } = done;
   let wasOffline = false;
   addEventListener('offline', () => (wasOffline = true), { signal });
   addEventListener(
@@ -48,5 +40,5 @@ export function abortWhenHopeless(over: AbortSignal): Wait {
     const reason = whyClosed();
     if (reason) hopeless.abort(new RequestFailure(reason));
   }, signal);
-  return { signal: AbortSignal.any([over, hopeless.signal]), end: () => done.abort() };
+  return AbortSignal.any([over, hopeless.signal]);
 }

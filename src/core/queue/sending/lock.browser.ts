@@ -8,7 +8,7 @@ let other: Promise<void>;
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   await new Promise<void>((locked) => {
-    other = navigator.locks.request('send a queued call', () => {
+    other = navigator.locks.request('send queued changes', () => {
       locked();
       return new Promise<void>((resolve) => {
         release = resolve;
@@ -21,12 +21,12 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers());
 
 test('a window that sends for long and is alive is left in peace', async () => {
-  const sent = exclusively(async () => 'sent');
+  const sent = exclusively('changes', async () => 'sent');
   const heard = new BroadcastChannel('sending');
   for (let minutes = 0; minutes < 10; minutes += 2) {
     vi.advanceTimersByTime(2 * MINUTE);
     const told = new Promise((resolve) => heard.addEventListener('message', resolve));
-    new BroadcastChannel('sending').postMessage('alive');
+    new BroadcastChannel('sending').postMessage('changes');
     await told;
   }
   release();
@@ -35,7 +35,7 @@ test('a window that sends for long and is alive is left in peace', async () => {
 });
 
 test('a window that is silent while it sends holds up the others for minutes only', async () => {
-  const sent = exclusively(async () => 'sent');
+  const sent = exclusively('changes', async () => 'sent');
   vi.advanceTimersByTime(3 * MINUTE);
   await expect(other).rejects.toThrow();
   expect(await sent).toBe('sent');
@@ -45,13 +45,13 @@ test('a window that the browser freezes while it sends holds up nobody', async (
   release();
   await other;
   const begun = Promise.withResolvers<void>();
-  const sending = exclusively((signal) => {
+  const sending = exclusively('changes', (signal) => {
     begun.resolve();
     return new Promise((resolve) => signal.addEventListener('abort', resolve));
   });
   await begun.promise;
   document.dispatchEvent(new Event('freeze'));
-  await navigator.locks.request('send a queued call', () => {});
+  await navigator.locks.request('send queued changes', () => {});
   document.dispatchEvent(new Event('resume'));
   await expect(sending).rejects.toMatchObject({ reason: 'timeout' });
 });

@@ -4,8 +4,14 @@ import { device } from '../../../device/bridge.ts';
 import { changeReq } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
 import { setMode } from '../../modes.ts';
-import { transact } from '../../store/database.ts';
-import { getCalls, getRefusedCalls, hasCalls, hasCallsInstant, makeCall } from '../queue.ts';
+import {
+  getCalls,
+  getRefusedCalls,
+  hasCalls,
+  hasCallsInstant,
+  makeCall,
+  sendAgain,
+} from '../queue.ts';
 import { flushOldUser } from '../user-switch.ts';
 
 /** What the server answers to each change; undefined when the connection breaks. */
@@ -59,33 +65,18 @@ async function sendForAMinute(): Promise<void> {
 
 const waiting = async () => (await getCalls()).map(({ write }) => write!.parameters['comment']);
 
-test.each([
-  ['this release', false],
-  ['an earlier one', true],
-])(
-  'a message waits behind one whose photo is stuck, and all else goes past it: kept by %s',
-  async (_, isOlder) => {
-    answers = { off: undefined };
-    await keep(['off', 'message', 'photo'], ['back', 'message'], ['else', 'comment']);
-    if (isOlder) {
-      await transact(['calls'], 'readwrite', async (transaction) => {
-        const calls = transaction.objectStore('calls');
-        for (let at = await calls.openCursor(); at; at = await at.continue()) {
-          const { keepsOrder: _keepsOrder, ...older } = at.value;
-          await at.update({ ...older, photo: older.photo === 1 ? 1 : 0 });
-        }
-      });
-    }
-    await sendForAMinute();
-    expect(new Set(received)).toEqual(new Set(['off', 'else']));
-    expect(await waiting()).toEqual(['off', 'back']);
+test('a message waits behind one whose photo is stuck, and all else goes past it', async () => {
+  answers = { off: undefined };
+  await keep(['off', 'message', 'photo'], ['back', 'message'], ['else', 'comment']);
+  await sendForAMinute();
+  expect(new Set(received)).toEqual(new Set(['off', 'else']));
+  expect(await waiting()).toEqual(['off', 'back']);
 
-    answers = {};
-    received = [];
-    await sendForAMinute();
-    expect(received).toEqual(['off', 'back']);
-  },
-);
+  answers = {};
+  received = [];
+  await sendForAMinute();
+  expect(received).toEqual(['off', 'back']);
+});
 
 test('a message with a photo goes past none that takes long, nor does a hasty user change their order', async () => {
   answers = { off: undefined };
@@ -97,6 +88,19 @@ test('a message with a photo goes past none that takes long, nor does a hasty us
   received = [];
   await flushOldUser();
   expect(received).toEqual(['else', 'off', 'on', 'back']);
+});
+
+test('a refused message that is sent once more goes before a later one that still waits', async () => {
+  answers = { off: { success: false } };
+  await keep(['off', 'message', 'photo']);
+  await sendForAMinute();
+  await keep(['back', 'message']);
+  const [refused] = await getRefusedCalls();
+  answers = {};
+  received = [];
+  await sendAgain(refused!.reqId);
+  await sendForAMinute();
+  expect(received).toEqual(['off', 'back']);
 });
 
 test('lists are read meanwhile, however long a message waits for a photo', async () => {

@@ -5,17 +5,17 @@
  */
 import { withDependents } from '../dependents.ts';
 import { allRefused, createdBy } from '../refused.ts';
-import { queuedCalls, inSendOrder, type QueuedCall } from '../table.ts';
+import { queuedCalls, type QueuedCall } from '../table.ts';
 import { onlyAdds } from '../touched-parts.ts';
-import { neededPlaceholders } from '../write.ts';
+import { neededPlaceholders, sendsPicture } from '../write.ts';
 import type { SendContext } from './attempt.ts';
 
 /** Calls that have been probes already: the next probe is another one, since several may always fail. */
 const tried = new Set<number>();
 
-/** Prefers a call about another record. */
+/** Prefers a call without a picture, since others wait meanwhile, and one about another record. */
 export async function pickProbeCall(
-  { owner, skipped, photosLast, only }: SendContext,
+  { owner, skipped, only }: SendContext,
   call: QueuedCall,
 ): Promise<QueuedCall | undefined> {
   const calls = await queuedCalls(owner);
@@ -24,7 +24,7 @@ export async function pickProbeCall(
   const waiting = new Set(calls.map(({ number }) => number));
   const recordsSeen = new Set<string>();
   const nextInOrder = calls.find(({ number, keepsOrder }) => keepsOrder && number !== call.number);
-  const candidates = inSendOrder(calls, photosLast).filter((one) => {
+  const candidates = calls.filter((one) => {
     if (only?.has(one.number) === false) return false;
     // The log-out must stay the last call.
     if (skipped.has(one.number) || one.write?.module_name === 'logout') return false;
@@ -35,6 +35,8 @@ export async function pickProbeCall(
       (isFirst || onlyAdds(one.write)) && !one.dependencies.some((it) => waiting.has(it));
     return (
       canGoAlone &&
+      // A picture from before may be on its way; later ones wait.
+      one.number > call.number &&
       !dependents.has(one) &&
       !neededPlaceholders(one.write).some((made) => refusedPlaceholders.has(made))
     );
@@ -43,7 +45,7 @@ export async function pickProbeCall(
   const inOrder = [
     ...candidates.filter(isElsewhere),
     ...candidates.filter((one) => !isElsewhere(one)),
-  ];
+  ].toSorted((one, other) => Number(sendsPicture(one.write)) - Number(sendsPicture(other.write)));
   let next = inOrder.find(({ number }) => !tried.has(number));
   if (!next) {
     tried.clear();
