@@ -5,7 +5,6 @@ import type { Parameters } from '../core/requests/builders.ts';
 /** The suite that the user has chosen isn't in the new building: the one that it was moved to counts. */
 export function mergeEquipment(server: Parameters, base: Parameters, own: Parameters): Parameters {
   const merged = mergeChanges(server, base, own);
-  // Calls of earlier releases have no building in their base.
-  const hasMoved = 'site_id' in base && String(server['site_id']) !== String(base['site_id']);
+  const hasMoved = String(server['site_id']) !== String(base['site_id']);
   return hasMoved ? withValues(merged, server, ['qorequiplocid']) : merged;
 }

@@ -39,8 +39,3 @@ test('an extension on top of a refused one tells both', () => {
   const own = { ...by(2, 0), ...lasting(3) };
   expect(mergeImpairment(lasting(2), lasting(2), own)).toMatchObject(by(3, 0));
 });
-
-test('an extension that an older version has queued is told whole', () => {
-  const older = { end: '2024-03-04 11:00:00', status: 'Open' };
-  expect(mergeImpairment(lasting(4), older, by(2, 0))).toEqual(by(2, 0));
-});

@@ -53,8 +53,7 @@ export function mergeImpairment(
   own: Parameters,
 ): Parameters | undefined {
   if (!('impDurationHours' in own)) return own;
-  // Calls of earlier releases have no duration in their base.
-  const before = base['duration'] ?? server['duration'];
+  const before = base['duration'];
   const others = Math.max(0, integer(server['duration']) - integer(before));
   const added = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
   // If the user's extension before this one was refused, `base` has the duration from before both, and `own` the one

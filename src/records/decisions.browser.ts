@@ -6,11 +6,9 @@ import {
   getRefusedCalls,
   hasCalls,
   hasCallsInstant,
-  makeCall,
   sendAgain,
 } from '../core/queue/queue.ts';
 import { registerRebaser } from '../core/queue/sending/rebase.ts';
-import type { QueuedWrite } from '../core/queue/write.ts';
 import type { Session } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { messageOf } from '../core/requests/reply.ts';
@@ -48,7 +46,7 @@ import { workOrders } from '../workorders/repository.ts';
 import { decodeWorkOrder } from '../workorders/work-order.ts';
 import { addHours } from './labor/hours.ts';
 import { SILENTLY } from './reassign/assignment.ts';
-import { callsOf, save, type Write } from './save.ts';
+import { save, type Write } from './save.ts';
 
 beforeAll(() => {
   registerRebaser('wo', async () => ofOrders);
@@ -291,71 +289,6 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   expect(asked[0]!['utoken']).not.toBe(refused[0]!.reqId);
   expect(await hasCallsInstant()).toBe(false);
   expect(await getRefusedCalls()).toEqual([]);
-});
-
-const ofOrder = (before: object, ...writes: Write<ReturnType<typeof decodeWorkOrder>>[]) =>
-  callsOf(workOrders, decodeWorkOrder(before), writes);
-
-test.each<[string, () => readonly QueuedWrite[], object, readonly object[]]>([
-  [
-    'takes no order from a colleague',
-    () => ofOrder(known, ...reassign(to(MINE), session)),
-    bosTask,
-    [],
-  ],
-  ['acknowledges none for them', () => ofOrder(mine, acknowledge(session)), bosTask, []],
-  [
-    'opens none that was cancelled',
-    () => ofOrder(mine, putOnHold(hold, false), resolveHold()),
-    cancelled,
-    [],
-  ],
-  [
-    'closes none a second time',
-    () => ofOrder(mine, closing),
-    closed,
-    [{ fsbmt: 'submitComment', comment: 'New seal', sr: '17', json: 'T', qorsrstatus: 'Closed' }],
-  ],
-  [
-    'says a summary once that its author has added to between completion and closing',
-    () =>
-      ofOrder(
-        { ...mine, ...completed },
-        closeWork('closeTask', { ...summary, text: 'New seal, tested' }, true),
-      ),
-    completed,
-    [{ fsbmt: 'closeTask', workSummary: 'New seal, tested' }],
-  ],
-  [
-    'completes no inspection that was cancelled',
-    () => callsOf(inspections, inspection, [asCompletion(saveAnswers(inspection, [])).write]),
-    cancelled,
-    [],
-  ],
-  [
-    'restores no impairment a second time',
-    () =>
-      callsOf(impairments, decodeImpairment(linked), [restore]).map((call) => ({
-        ...call,
-        touches: 'state',
-      })),
-    { status: 'Restored' },
-    [],
-  ],
-])('What was decided in an earlier release %s', async (_, decide, since, sent) => {
-  const asked: Asked[] = [];
-  await startClient({
-    session: { partyId: 7 },
-    server(now) {
-      if (now['fsbmt']) asked.push(now);
-      const data = [{ ...mine, ...since }];
-      return { data, impairmentData: data };
-    },
-  });
-  await makeCall(decide().map(({ base: _base, onConflict: _onConflict, ...call }) => call));
-  expect(await hasCalls()).toBe(false);
-  expect(asked).toMatchObject(sent);
-  expect(asked).toHaveLength(sent.length);
 });
 
 const stored = async <T>(kind: { readonly read: (id: string) => Promise<T | undefined> }) =>

@@ -1,7 +1,4 @@
-/**
- * Events of the queue, which every open window receives. Their members keep their names, since windows of two
- * releases may be open side by side.
- */
+/** Events of the queue, which every open window receives. */
 import { hear } from '../windows.ts';
 import { Listeners } from '../listeners.ts';
 import type { Reason } from '../requests/failure.ts';
@@ -15,8 +12,8 @@ export type QueueEvent =
   /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';
-      /** Of the call; absent from windows of an earlier release. */
-      readonly number?: number;
+      /** Of the call. */
+      readonly number: number;
       /** The store key of the record that it changes. */
       readonly about: string | undefined;
       /** The address on this device of its photo. */

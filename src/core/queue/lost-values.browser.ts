@@ -85,7 +85,7 @@ test('a lost call is told in its place, what depends on it is kept, and the rest
   expect(heard[0]).toMatchObject({ type: 'deleted', about: INSPECTION, creates: 'VANTRO1' });
 });
 
-test('of a lost call that an earlier release has queued, the indexes say what depends on it', async () => {
+test('of a call that is lost with its backup, the indexes say what depends on it', async () => {
   const reqId = await queue(created, onIt, other);
   await transact(['backups'], 'readwrite', (transaction) =>
     transaction.objectStore('backups').clear(),

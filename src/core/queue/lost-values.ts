@@ -55,7 +55,7 @@ const UNREADABLE: Sealed = { iv: new Uint8Array(12), data: new ArrayBuffer(0) };
 
 type Calls = Transaction<'calls' | 'refused' | 'backups'>;
 
-/** Calls of earlier releases have no backup; the indexes still tell their owner, bucket and record. */
+/** If its backup is damaged, too, the indexes still tell its owner, bucket and record. */
 async function replaceWaiting(transaction: Calls, number: number): Promise<void> {
   const calls = transaction.objectStore('calls');
   const [owner, bucket] = (await indexedAs(calls.index('bucket'), number)) ?? [];

@@ -162,26 +162,6 @@ test('a write goes to the server of the session that sends it, under its own num
   expect(tokens.every((token) => Number.isInteger(token) && token < 100_000_000)).toBe(true);
 });
 
-test('a call that an older version has kept with its address is still sent', async () => {
-  const kept = {
-    url: 'https://old.example/zadader/servlet/OBMBPM?comment=5%20%2B%20%u20AC%26&subTT=UpdateWO&tz=1000&qorBT=OB&json=T&utoken=50000000',
-    method: 'POST',
-    module_name: 'pms',
-    tzOriginal: 1000,
-  };
-  const call = await device.vault.seal(JSON.stringify(kept));
-  const row = { owner: 'server.example ann', login: 'ann', bucket: 'pms', photo: 0, call } as const;
-  await transact(['calls'], 'readwrite', (transaction) =>
-    transaction.objectStore('calls').put(row, 17),
-  );
-  let url = '';
-  answer = (_, address) => (url = address) && YES;
-  expect(await hasCalls()).toBe(false);
-  expect(url).toBe('https://server.example/zadader/servlet/OBMBPM');
-  expect(received).toMatchObject([{ comment: '5 + %u20AC&', tz: '1000', utoken: '17' }]);
-  expect(Number(received[0]!['ftime'])).toBeGreaterThan(1000);
-});
-
 test('the server is told how old a change is, and how long the queue has been sending', async () => {
   let now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now);

@@ -683,50 +683,6 @@ test('what was refused of a person is outdated once that person is removed', asy
   expect(await getRefusedCalls()).toMatchObject([{ isSuperseded: true }]);
 });
 
-/** As the last release has kept a change, which said nothing of what it tells. */
-const older = (parameters: Parameters) => {
-  const { touches: _, ...kept } = write(parameters, { recordKey: 'wo_1' });
-  return kept as QueuedWrite;
-};
-
-test.each<[string, Parameters, TouchedParts]>([
-  ['answers', { fsbmt: 'submitAnswers', q_1: 'yes' }, 'answer q_1'],
-  ['steps', { fsbmt: 'submitSaveSteps' }, 'steps'],
-  ['labor', { fsbmt: 'submitAddLabor' }, addition('labor')],
-])('a closing waits for %s that an older version has queued, too', async (_, parameters, part) => {
-  toWrite = (comment) => (comment === 'old' ? NO : YES);
-  const last = write(
-    { comment: 'end' },
-    { recordKey: 'wo_1', touches: CLOSE, dependsOn: ['answer', 'steps', 'labor'] },
-  );
-  setMode('emulatedOffline', true);
-  await makeCall(older({ ...parameters, comment: 'old' }));
-  await makeCall(last);
-  setMode('emulatedOffline', false);
-  expect(await tryFor(30)).toBe(false);
-  expect(received).not.toContain('end');
-  expect(await getRefusedDependencies([last])).toHaveLength(1);
-
-  await makeCall(write({ comment: 'new' }, { recordKey: 'wo_1', touches: part }));
-  expect(await hasCalls()).toBe(false);
-  const [first] = await getRefusedCalls();
-  expect(first!.isSuperseded).toBe(part !== addition('labor'));
-});
-
-test('what an older version took for outdated may be so: it isn’t sent without a question', async () => {
-  toWrite = () => NO;
-  await makeCall(older({ comment: 'old' }));
-  await tryFor(30);
-  const [{ reqId } = { reqId: '' }] = await getRefusedCalls();
-  await transact(['refused'], 'readwrite', async (transaction) => {
-    const refused = transaction.objectStore('refused');
-    await refused.put({ ...(await refused.get(Number(reqId)))!, isOutdated: true }, Number(reqId));
-  });
-  expect(await getRefusedCalls()).toMatchObject([
-    { isSuperseded: false, isPartlySuperseded: true },
-  ]);
-});
-
 test('a no to a change is a no however long it is', async () => {
   toWrite = () => ({ ...NO, trace: 'at x '.repeat(5000) });
   await makeCall(write({}));

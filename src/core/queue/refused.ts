@@ -306,14 +306,14 @@ export async function markSuperseded(owner: string, call: QueuedCall): Promise<v
   await replaceWrites(rebased);
 }
 
-function supersededBy(parts: readonly string[], { write }: QueuedCall, mayBeSuperseded = false) {
+function supersededBy(parts: readonly string[], { write }: QueuedCall) {
   const isAll =
     parts.includes(CLOSE) ||
     (write ? touchedParts(write).every((part) => parts.includes(part)) : false);
   const isSuperseded = parts.length > 0 && isAll;
   return {
     isSuperseded,
-    isPartlySuperseded: !isSuperseded && (parts.length > 0 || mayBeSuperseded),
+    isPartlySuperseded: !isSuperseded && parts.length > 0,
     overwritten: parts,
   };
 }
@@ -331,10 +331,10 @@ function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>)
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {
-  const { call, reply, owner: _, toldAnew: parts = [], isOutdated, ...refusal } = row;
+  const { call, reply, owner: _, toldAnew: parts = [], ...refusal } = row;
   const [unsealed, words = ''] = await Promise.all([
     unseal(number, call),
     device.vault.unseal(reply),
   ]);
-  return { ...refusal, ...unsealed, ...supersededBy(parts, unsealed, isOutdated), reply: words };
+  return { ...refusal, ...unsealed, ...supersededBy(parts, unsealed), reply: words };
 }

@@ -7,7 +7,6 @@ import { device } from '../../device/bridge.ts';
 import { PICTURE, transact, type Call, type Tables, type Transaction } from '../store/database.ts';
 import { tryStore } from '../store/try-store.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
-import { decodeWrite, encodeWrite } from './older.ts';
 import { subjectOf } from './subject.ts';
 import { dependsOn, isSameRecord, onlyAdds, withoutOverwritten } from './touched-parts.ts';
 import { unstored, type Notes } from './unstored.ts';
@@ -112,7 +111,7 @@ const headerOf = (write: QueuedWrite) => ({
   ...(write.adds && { adds: write.adds }),
 });
 
-const seal = (write: QueuedWrite) => device.vault.seal(JSON.stringify(encodeWrite(write)));
+const seal = (write: QueuedWrite) => device.vault.seal(JSON.stringify(write));
 
 /** Replaces the writes of waiting and refused calls. On a full disk they stay as they are. */
 export async function replaceWrites(writes: ReadonlyMap<number, QueuedWrite>): Promise<void> {
@@ -337,7 +336,7 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
     token = number,
   } = row;
   const text = await device.vault.unseal(call);
-  const write = text === undefined ? undefined : decodeWrite(JSON.parse(text));
+  const write = text === undefined ? undefined : (JSON.parse(text) as QueuedWrite);
   const outline = write ?? outlineOf(row);
   return {
     number,

@@ -109,7 +109,7 @@ interface Options {
 }
 
 export interface QueuedWrite extends Omit<Options, 'module_name' | 'touches' | 'dependsOn'> {
-  /** Texts, since earlier releases may have stored other parts. */
+  /** Texts, since they are compared with those of stored calls. */
   readonly touches: string | readonly string[];
   /** For calls about other records, such as the days of a submitted week, also their store keys. */
   readonly dependsOn?: readonly string[];

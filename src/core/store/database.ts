@@ -101,8 +101,6 @@ export interface Tables extends DBSchema {
       readonly isTold: boolean;
       /** The parts of the record that newer accepted calls have overwritten. */
       readonly toldAnew?: readonly string[];
-      /** From earlier releases: a newer call was accepted, which may have overwritten some of its parts. */
-      readonly isOutdated?: boolean;
       /** A message to tenants who have got a later one since. */
       readonly isOvertaken?: boolean;
       /** The key of the record that it creates, which exists only on this device. */

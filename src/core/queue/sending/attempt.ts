@@ -129,7 +129,7 @@ async function rebase(
   return result.write ?? answered('');
 }
 
-/** In the form of a refusal of the server, which earlier releases can show, too. */
+/** In the form of a refusal of the server. */
 const inConflict = (conflict: 'drop' | Conflict): Answer =>
   conflict === 'drop'
     ? answered('', 'dropped')
