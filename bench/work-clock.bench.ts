@@ -46,7 +46,7 @@ export const bench: Bench = async ({ context }) => {
 function remember(page: Page, count: number): Promise<void> {
   return page.evaluate(async (length) => {
     const database = await new Promise<IDBDatabase>((resolve) => {
-      const opening = indexedDB.open('vantro');
+      const opening = indexedDB.open('client');
       opening.addEventListener('success', () => resolve(opening.result));
     });
     const clocks = Array.from({ length }, (_, id) => ({

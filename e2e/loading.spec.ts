@@ -40,7 +40,7 @@ function readRecords({ journal }: Organization, from = 0): string[] {
 const stored = (page: Page, prefix: string) =>
   page.evaluate(async (start) => {
     const database = await new Promise<IDBDatabase>((resolve) => {
-      const opening = indexedDB.open('vantro');
+      const opening = indexedDB.open('client');
       opening.addEventListener('success', () => resolve(opening.result));
     });
     const reading = database.transaction('values').objectStore('values').getAllKeys();

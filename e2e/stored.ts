@@ -7,7 +7,7 @@ export function stored(page: Page, part = ''): Promise<Record<string, string>> {
       new Promise<T>((resolve) => {
         request.addEventListener('success', () => resolve(request.result));
       });
-    const database = await ended(indexedDB.open('vantro'));
+    const database = await ended(indexedDB.open('client'));
     const values = database.transaction('values').objectStore('values');
     const [keys, texts] = await Promise.all([ended(values.getAllKeys()), ended(values.getAll())]);
     database.close();
@@ -26,7 +26,7 @@ export function store(page: Page, key: string, text: string): Promise<void> {
   return page.evaluate(
     async (entry) => {
       const database = await new Promise<IDBDatabase>((resolve) => {
-        const opening = indexedDB.open('vantro');
+        const opening = indexedDB.open('client');
         opening.addEventListener('success', () => resolve(opening.result));
       });
       const transaction = database.transaction('values', 'readwrite');
@@ -42,7 +42,7 @@ export function store(page: Page, key: string, text: string): Promise<void> {
 export function holdStore(page: Page): Promise<void> {
   return page.evaluate(async () => {
     const database = await new Promise<IDBDatabase>((resolve) => {
-      const opening = indexedDB.open('vantro');
+      const opening = indexedDB.open('client');
       opening.addEventListener('success', () => resolve(opening.result));
     });
     const values = database.transaction('values', 'readwrite').objectStore('values');

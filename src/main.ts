@@ -26,7 +26,7 @@ const { currentScript } = document;
 queueMicrotask(() => {
   // Says that the browser or the address won't do.
   if (document.getElementById('cannotStart')) return;
-  provide(webServices({ database: 'vantro', tables: TABLES }));
+  provide(webServices({ database: 'client', tables: TABLES }));
   device.storage.onLost(Object.keys(TABLES), replaceLost);
   openErrorLog();
   if (import.meta.env.PROD) void keepCurrent((currentScript as HTMLScriptElement).src);

@@ -32,7 +32,7 @@ export function followMessages(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   onQueue((event) => {
     // Before somebody else gets in, the last user's messages are sent.
-    if (event.type === 'sent' && !stay().aborted) sayThatItIsSent(event.about);
+    if (event.type === 'sent' && !stay().aborted) sayThatItIsSent(event.recordKey);
     if (!isSending(event)) return;
     clearTimeout(timer);
     timer = setTimeout(() => void tellHeldUp(), LONG);

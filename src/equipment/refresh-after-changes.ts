@@ -14,13 +14,13 @@ export function refreshAfterChanges(): void {
   const due = new Set<string>();
 
   onQueue((event) => {
-    const about = ('about' in event && event.about) || '';
-    const isMachine = about.startsWith('equipment_');
+    const recordKey = ('recordKey' in event && event.recordKey) || '';
+    const isMachine = recordKey.startsWith('equipment_');
     if (isMachine && event.type === 'sent') {
       if (event.deletes) void removeDeleted(event.deletes);
-      else due.add(about);
+      else due.add(recordKey);
     }
-    if ((isMachine || about.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
+    if ((isMachine || recordKey.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
     if (event.type === 'kept' && event.isAgain) due.add(CODES);
     if (isMachine && event.type === 'deleted' && event.creates) void forget(event.creates);
     if (event.type === 'drained') void readDue();

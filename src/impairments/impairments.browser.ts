@@ -6,7 +6,6 @@ import { setOnline } from '../core/requests/online.ts';
 import { updatePMO } from '../core/session/session.ts';
 import { commit } from '../core/store/store.ts';
 import { formatDateQor } from '../core/text/dates.ts';
-import { storeKeyOf } from '../kit/drafts.ts';
 import { currentPage, goBackOne, registerPages, resetTo, transition } from '../kit/pages.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
@@ -156,29 +155,6 @@ test('a phone whose time is set back while the form is open keeps nobody from pl
   await userEvent.fill(find('txtNewImpStart')!, '2026-12-30T14:10');
   await userEvent.click(find('txtNewImpSystem')!);
   expect([said, find('txtNewImpStart')!.value]).toEqual([[], '2026-12-30T14:10']);
-});
-
-test('what an older version has left half-filled can be created as it stands', async () => {
-  also = ANN;
-  await startRun('record', loadImpairmentTypes);
-  const begunAt = Date.now() - 60 * 60 * 1000;
-  const entered = {
-    placeholder: 'VANTROIDENTIMPID1',
-    begunAt,
-    last: { building: '40', type: '3' },
-    start: begunAt,
-    minutes: 120,
-    restored: begunAt + 120 * 60 * 1000,
-    system: 'Floor 2',
-    description: 'Shut off',
-    notified: ['9'],
-  };
-  await commit([[storeKeyOf('newImp'), JSON.stringify(entered)]]);
-  await transition('pageImpairmentCreate');
-  await vi.waitFor(() => expect(find('btnCreateNewImp')!.ariaDisabled).toBe('false'));
-  await press('btnCreateNewImp');
-  const created = await impairments.read(entered.placeholder);
-  expect(created).toMatchObject({ impairedSystem: 'Floor 2' });
 });
 
 test('a duration that follows from start and end keeps nobody in its field', async () => {

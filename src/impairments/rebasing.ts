@@ -53,12 +53,12 @@ export function mergeImpairment(
   own: Parameters,
 ): Parameters | undefined {
   if (!('impDurationHours' in own)) return own;
-  const before = base['duration'];
-  const others = Math.max(0, integer(server['duration']) - integer(before));
+  const before = integer(base['duration']);
+  const others = Math.max(0, integer(server['duration']) - before);
   const added = integer(own['impDurationHours']) * 60 + integer(own['impDurationMins']);
   // If the user's extension before this one was refused, `base` has the duration from before both, and `own` the one
   // from between them: the time of both is added.
-  const refused = integer(own['duration'] ?? before) - integer(before);
+  const refused = integer(own['duration'] ?? before) - before;
   const wanted = refused + added;
   if (wanted <= others) return undefined;
   return { ...own, ...inHours(wanted - others, 'impDurationHours', 'impDurationMins') };

@@ -5,7 +5,7 @@ import { allInspections, inspections, myInspections } from './repository.ts';
 
 export function refreshAfterCreate(): void {
   onQueue((event) => {
-    if (event.type === 'sent' && event.about?.startsWith(inspections.key('VANTRO'))) {
+    if (event.type === 'sent' && event.recordKey?.startsWith(inspections.key('VANTRO'))) {
       invalidateLists(myInspections.key, allInspections.key);
     }
   });

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getKV, setKV } from '../core/store/store.ts';
+import { getKV } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { addComment, closeWork, reassign, saveSteps } from './editor/changes.ts';
 import { loadPMs, lookUpPMTasks, rebaser, updateSinglePM } from './loaders.ts';
-import { extrasKey, foundPMTasks, myPMTasks, pmTasks } from './repository.ts';
+import { extrasKey, myPMTasks, pmTasks } from './repository.ts';
 import { getCalls } from '../core/queue/queue.ts';
 import { prepareRebase, registerRebaser } from '../core/queue/sending/rebase.ts';
 registerRebaser('pm', async () => rebaser);
@@ -112,12 +112,6 @@ test('a list on screen stays when another window looks for something else', asyn
   await shown.rows.read();
   await criticalIn(41).renew();
   expect(await shown.rows.read()).toHaveLength(2);
-});
-
-test('what an earlier version has found is there without a network', async () => {
-  const question = 'subTT=TaskList&qt=qtc&id_site=40';
-  await setKV(foundPMTasks.critical.key, JSON.stringify({ question, data: [tasks[1]] }));
-  expect(await foundIn(40)).toEqual(['2']);
 });
 
 const give = async (id: string, to: number) => {

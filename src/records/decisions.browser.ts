@@ -190,6 +190,12 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
     { sent: [{ fsbmt: 'closeTask', qorsrstatus: 'Closed', workSummary: 'Dry again\nNew seal' }] },
   ],
   [
+    'a completed order is closed with what its summary says, and more',
+    () => order(closeWork('closeTask', { ...summary, text: 'New seal, tested' }, true)),
+    completed,
+    { sent: [{ fsbmt: 'closeTask', workSummary: 'New seal, tested' }] },
+  ],
+  [
     'a completed order is closed whose summary leaves no room for another',
     () => order(closing),
     { status: 'Completed', workSummary: 'Dry again '.repeat(40) },

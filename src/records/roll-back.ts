@@ -44,11 +44,11 @@ export async function rollBack(signal: AbortSignal): Promise<void> {
   });
 
   onQueue((event) => {
-    if ('about' in event && event.about) {
+    if ('recordKey' in event && event.recordKey) {
       // With its creation, the record itself was deleted.
       const isRecordGone = event.type === 'deleted' && event.creates;
       const isUndone = event.type !== 'sent' && !isRecordGone;
-      if (isUndone || rolledBack.has(event.about)) add(event.about, event.moves);
+      if (isUndone || rolledBack.has(event.recordKey)) add(event.recordKey, event.moves);
     }
     if (event.type === 'refused') void readBeforeOthers();
   }, signal);

@@ -149,8 +149,8 @@ test('who has submitted a week hears each time that it is open again', async () 
     server: ({ sr }) => (sr === '1' ? {} : { success: false, message: ['It is locked.'] }),
   });
   tellRefusals(stay());
-  const day = { recordKey: 'day_1', touches: 'hours' };
-  const submission = { ...day, touches: 'submission', dependsOn: ['hours'] };
+  const day = { recordKey: 'day_1', touches: 'hours' } as const;
+  const submission = { ...day, touches: 'submission', dependsOn: ['hours'] } as const;
   for (let times = 1; times <= 2; times += 1) {
     await makeCall([changeReq({}, day), changeReq({}, submission)]);
     while (await hasCalls()) now.mockReturnValue(Date.now() + 60_000);

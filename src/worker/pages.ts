@@ -4,8 +4,6 @@ import { idleLock } from '../idle-lock.ts';
 declare const self: ServiceWorkerGlobalScope;
 
 const PAGE = new URL('./', self.registration.scope).href;
-/** Pages of earlier releases take every message for a notification. With these fields they ignore it. */
-const NO_NOTIFICATION = { wasTapped: true, isClickable: false };
 const IDLE_LOCK = idleLock(self.registration.scope);
 /** How long a page has to answer, in milliseconds. */
 const PATIENCE = 1000;
@@ -24,7 +22,7 @@ export async function openPages(): Promise<readonly WindowClient[]> {
 /** Has an open page write a problem to the error log. */
 export async function report(trouble: string): Promise<void> {
   const [page] = await openPages();
-  page?.postMessage({ ...NO_NOTIFICATION, trouble });
+  page?.postMessage({ trouble });
 }
 
 /** Whether all these pages can be loaded again without losing anything. */
@@ -41,6 +39,6 @@ function isIdle(page: WindowClient): Promise<boolean> {
   return new Promise((resolve) => {
     port1.onmessage = ({ data }) => resolve(data === true);
     setTimeout(resolve, PATIENCE, false);
-    page.postMessage(NO_NOTIFICATION, [port2]);
+    page.postMessage({}, [port2]);
   });
 }

@@ -163,20 +163,11 @@ async function findPage(): Promise<Response | undefined> {
 async function dropOtherVersions(): Promise<void> {
   if ((await openPages()).length !== 1) return;
   for (const name of await caches.keys()) {
-    const isOther = name.startsWith(VERSIONS) ? name !== FILES : await isOurEarlier(name);
     // A newer version may have begun to install, and uses what an earlier attempt has stored.
     const { installing, waiting } = self.registration;
     if (installing || waiting) return;
-    if (isOther) await caches.delete(name);
+    if (name.startsWith(VERSIONS) && name !== FILES) await caches.delete(name);
   }
-}
-
-/** Earlier releases named the caches without the folder, so that clients in two folders could share one. */
-async function isOurEarlier(name: string): Promise<boolean> {
-  if (!name.startsWith('version-')) return false;
-  const files = await (await caches.open(name)).keys();
-  const isOurs = ({ url }: Request) => isHashed(url) || new URL('./', url).href === PAGE;
-  return files.length > 0 && files.every(isOurs);
 }
 
 /**

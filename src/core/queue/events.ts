@@ -12,18 +12,17 @@ export type QueueEvent =
   /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';
-      /** Of the call. */
       readonly number: number;
       /** The store key of the record that it changes. */
-      readonly about: string | undefined;
+      readonly recordKey: string | undefined;
       /** The address on this device of its photo. */
       readonly photo: string | undefined;
       /** The placeholder id of the record that it creates. */
-      readonly creates?: string | undefined;
+      readonly creates: string | undefined;
       /** The id of what it deletes. */
-      readonly deletes?: string | undefined;
+      readonly deletes: string | undefined;
       /** The store keys of records that refer to the created one. */
-      readonly namedIn?: readonly string[] | undefined;
+      readonly referencedBy: readonly string[] | undefined;
       /** It moves the record into the user's lists, or out of them. */
       readonly moves?: true;
       /** The server makes a task of it, which reaches this device with a list. */
@@ -59,11 +58,11 @@ export function emitWriteEvent(
   emitQueueEvent({
     type,
     number,
-    about: recordKey,
+    recordKey,
     photo,
     creates,
     deletes: write?.deletes,
-    namedIn: referencedBy,
+    referencedBy,
     ...(movesRecord(write) && { moves: true }),
     ...(makesTask(write) && { makesTask: true }),
   });

@@ -82,21 +82,18 @@ test('a lost call is told in its place, what depends on it is kept, and the rest
   onQueue((news) => heard.push(news));
   await delTransact(reqId);
   // Whoever shows the record lets it go.
-  expect(heard[0]).toMatchObject({ type: 'deleted', about: INSPECTION, creates: 'VANTRO1' });
+  expect(heard[0]).toMatchObject({ type: 'deleted', recordKey: INSPECTION, creates: 'VANTRO1' });
 });
 
-test('of a call that is lost with its backup, the indexes say what depends on it', async () => {
-  const reqId = await queue(created, onIt, other);
+test('a lost call whose backup is lost, too, is told all the same', async () => {
+  const reqId = await queue(created, other);
   await transact(['backups'], 'readwrite', (transaction) =>
     transaction.objectStore('backups').clear(),
   );
   await lose('calls', reqId);
   await send();
   expect(received).toEqual(['other']);
-  expect(await getUnseenRefusals()).toMatchObject([
-    { reqId, isLost: true },
-    { dependsOnReqId: reqId },
-  ]);
+  expect(await getUnseenRefusals()).toMatchObject([{ reqId, isLost: true }]);
 });
 
 test('without a network, too, the user hears of a lost call, and of a photo that is gone', async () => {

@@ -55,19 +55,11 @@ const UNREADABLE: Sealed = { iv: new Uint8Array(12), data: new ArrayBuffer(0) };
 
 type Calls = Transaction<'calls' | 'refused' | 'backups'>;
 
-/** If its backup is damaged, too, the indexes still tell its owner, bucket and record. */
 async function replaceWaiting(transaction: Calls, number: number): Promise<void> {
   const calls = transaction.objectStore('calls');
-  const [owner, bucket] = (await indexedAs(calls.index('bucket'), number)) ?? [];
+  const owner = await indexedAs(calls.index('owner'), number);
   // The user may have deleted it meanwhile.
-  if (!owner || !bucket) return;
-  const [, photo = 0] = (await indexedAs(calls.index('photo'), number)) ?? [];
-  const record = await indexedAs(calls.index('about'), number);
-  // The first call about a record that was made here creates it.
-  const isFirst = record && (await calls.index('about').getKey(record)) === number;
-  const backup = await transaction.objectStore('backups').get(number);
-  const known = backup ?? { login: '', bucket, photo, ...aboutRecord(record?.[1], isFirst) };
-  await calls.put({ ...known, owner, call: UNREADABLE }, number);
+  if (owner) await calls.put(await lostCall(transaction, number, owner), number);
 }
 
 async function replaceRefused(transaction: Calls, number: number): Promise<void> {
@@ -75,18 +67,11 @@ async function replaceRefused(transaction: Calls, number: number): Promise<void>
   const owner = await indexedAs(refused.index('owner'), number);
   const owns = await indexedAs(refused.index('owns'), number);
   if (!owner) return;
-  const backup = await transaction.objectStore('backups').get(number);
-  const known = backup ?? {
-    login: '',
-    bucket: 'global',
-    photo: PICTURE.none,
-    ...aboutRecord(owns, true),
-  };
   await refused.put(
     {
       owner,
       ...(owns && { owns }),
-      call: { ...known, owner, call: UNREADABLE },
+      call: await lostCall(transaction, number, owner),
       reply: UNREADABLE,
       isLost: true,
       isTold: false,
@@ -95,11 +80,20 @@ async function replaceRefused(transaction: Calls, number: number): Promise<void>
   );
 }
 
-/** The store key of a record that the server doesn't have yet ends in its placeholder id. */
-function aboutRecord(key: Call['about'], isFirst = false): Pick<Call, 'about' | 'creates'> {
-  if (!key) return {};
-  const [placeholder] = (isFirst && /VANTRO.*$/.exec([key].flat()[0]!)) || [];
-  return { about: key, ...(placeholder && { creates: placeholder }) };
+/** All that is left of a call whose backup is lost, too. */
+const UNKNOWN = {
+  login: '',
+  pmoId: '',
+  bucket: 'global',
+  photo: PICTURE.none,
+  subject: '',
+  keepsOrder: false,
+};
+
+/** The account of its author may have been created anew since the backup was made, with another `owner`. */
+async function lostCall(transaction: Calls, number: number, owner: string): Promise<Call> {
+  const backup = await transaction.objectStore('backups').get(number);
+  return { ...(backup ?? UNKNOWN), owner, call: UNREADABLE };
 }
 
 /** Removes the backups of calls that are no longer stored. */

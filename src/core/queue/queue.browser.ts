@@ -7,7 +7,7 @@ import { CONST } from '../constants.ts';
 import { setMode } from '../modes.ts';
 import type { Parameters } from '../requests/builders.ts';
 import { clearPMO, setPMO } from '../session/session.ts';
-import { TABLES, transact } from '../store/database.ts';
+import { PICTURE, TABLES, transact } from '../store/database.ts';
 import { getKV } from '../store/store.ts';
 import {
   delTransact,
@@ -250,9 +250,9 @@ test('the records whose changes wait are known, and whose have arrived', async (
   answer = () => YES;
   await hasCalls(true);
   expect(news).toMatchObject([
-    { type: 'sent', about: 'wo_1' },
-    { type: 'sent', about: 'wo_1' },
-    { type: 'sent', about: undefined },
+    { type: 'sent', recordKey: 'wo_1' },
+    { type: 'sent', recordKey: 'wo_1' },
+    { type: 'sent', recordKey: undefined },
     { type: 'drained' },
   ]);
   expect(await unsentRecords()).toEqual(new Set());
@@ -323,7 +323,8 @@ test.each([
   await transact(['calls', 'written'], 'readwrite', async (transaction) => {
     const written = transaction.objectStore('written');
     await Promise.all([written.put({ call: 5 }, 'old'), written.put({ call: 1005 }, 'new')]);
-    const row = { owner: '', login: '', bucket: '', photo: 0, call } as const;
+    const known = { owner: '', login: '', pmoId: '', bucket: '', subject: '' };
+    const row = { ...known, photo: PICTURE.none, keepsOrder: false, call };
     for (const number of waiting) await transaction.objectStore('calls').put(row, number);
   });
   await logIn('ann');

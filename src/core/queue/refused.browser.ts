@@ -126,7 +126,7 @@ test('what a working server rejects for half a minute is refused, and the rest g
   expect(await tryFor(30)).toBe(false);
   expect(received.at(-1)).toBe('good');
   expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
-  expect(news).toContainEqual(expect.objectContaining({ type: 'refused', about: 'wo_1' }));
+  expect(news).toContainEqual(expect.objectContaining({ type: 'refused', recordKey: 'wo_1' }));
   expect(news.at(-1)).toEqual({ type: 'drained' });
 
   const [refused] = await getRefusedCalls();

@@ -99,7 +99,7 @@ export async function requeue(owner: string, ready: readonly Refused[]): Promise
       const again =
         isConflict && ({ ignoresConflicts: true, token: await newNumber(call) } as const);
       // A photo is kept on its own, and a new record isn't read anew: both still show what waits.
-      const [recordKey = ''] = [call.about ?? []].flat();
+      const [recordKey = ''] = [call.recordKeys ?? []].flat();
       const isShown = call.photo === PICTURE.photo || newRecords.has(recordKey);
       await calls.put({ ...call, ...again, ...(!isShown && { isAgain: true }) }, number);
       await refused.delete(number);
@@ -295,7 +295,7 @@ export async function markSuperseded(owner: string, call: QueuedCall): Promise<v
     const parts = outdatedParts(write, older.write);
     if (parts.length === 0) continue;
     await change([older.number], (row) => ({
-      toldAnew: [...new Set([...(row.toldAnew ?? []), ...parts])],
+      overwritten: [...new Set([...(row.overwritten ?? []), ...parts])],
     }));
     // Its author knows that they have closed or assigned the record since: it doesn't conflict with that.
     const { base = {}, onConflict } = older.write;
@@ -331,10 +331,10 @@ function change(numbers: readonly number[], changes: (row: Row) => Partial<Row>)
 }
 
 async function unsealRefused(number: number, row: Row): Promise<Refused> {
-  const { call, reply, owner: _, toldAnew: parts = [], ...refusal } = row;
+  const { call, reply, owner: _, overwritten = [], ...refusal } = row;
   const [unsealed, words = ''] = await Promise.all([
     unseal(number, call),
     device.vault.unseal(reply),
   ]);
-  return { ...refusal, ...unsealed, ...supersededBy(parts, unsealed), reply: words };
+  return { ...refusal, ...unsealed, ...supersededBy(overwritten, unsealed), reply: words };
 }

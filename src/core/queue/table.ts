@@ -84,7 +84,7 @@ export async function enqueue(
         const call: Call = {
           ...row,
           ...placeOf(write, earlier),
-          ...(dependencies.length > 0 && { after: dependencies }),
+          ...(dependencies.length > 0 && { dependencies }),
         };
         const number = await calls.add(call);
         const { call: _, ...backup } = call;
@@ -132,9 +132,9 @@ export async function replaceWrites(writes: ReadonlyMap<number, QueuedWrite>): P
 }
 
 /** The records to mark as unsent: the changed one, and those that refer to a new one. */
-function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'about'> {
+function changedKeys({ recordKey, referencedBy }: QueuedWrite): Pick<Call, 'recordKeys'> {
   if (!recordKey) return {};
-  return { about: referencedBy ? [recordKey, ...referencedBy] : recordKey };
+  return { recordKeys: referencedBy ? [recordKey, ...referencedBy] : recordKey };
 }
 
 type Earlier = Pick<QueuedCall, 'number' | 'write' | 'dependencies' | 'lane'>;
@@ -329,9 +329,9 @@ const unsealFound = async (found: Found) => found && unseal(...found);
 export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   const {
     call,
-    subject = '',
-    after: dependencies = [],
-    keepsOrder = false,
+    subject,
+    dependencies = [],
+    keepsOrder,
     ignoresConflicts = false,
     token = number,
   } = row;
@@ -351,8 +351,8 @@ export async function unseal(number: number, row: Call): Promise<QueuedCall> {
   };
 }
 
-function outlineOf({ about, creates, adds }: Call): Outline {
-  const [recordKey, ...referencedBy] = [about ?? []].flat();
+function outlineOf({ recordKeys, creates, adds }: Call): Outline {
+  const [recordKey, ...referencedBy] = [recordKeys ?? []].flat();
   return {
     ...(recordKey && { recordKey, referencedBy }),
     ...(creates && { creates }),
@@ -413,7 +413,7 @@ const ofOwner = (owner: string) => IDBKeyRange.bound([owner, ''], [owner, [[]]])
 export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();
-    const calls = transaction.objectStore('calls').index('about');
+    const calls = transaction.objectStore('calls').index('recordKeys');
     // Only the first call of each record is looked at, unless it may be a hidden one.
     const direction = unstored.size > 0 ? 'next' : 'nextunique';
     let cursor = await calls.openKeyCursor(ofOwner(owner), direction);

@@ -12,7 +12,7 @@ export const addition = (kind: PartKind) => `${ADDITION}${kind}` as const;
 /** The part that every closing of a record touches. */
 export const CLOSE = 'end' as const;
 
-export const touchedParts = ({ touches }: QueuedWrite): readonly string[] => [touches].flat();
+export const touchedParts = ({ touches }: QueuedWrite): readonly Part[] => [touches].flat();
 
 export const closesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && touchedParts(write).includes(CLOSE);

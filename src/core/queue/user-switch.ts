@@ -32,8 +32,7 @@ export async function openQueue(user: User): Promise<void> {
  */
 async function takeOver(login: string): Promise<void> {
   const { home, pmoId: current } = getPMO();
-  const isTheirs = ({ login: name, pmoId = current }: Call) =>
-    isSame(name, login) && pmoId === current;
+  const isTheirs = ({ login: name, pmoId }: Call) => isSame(name, login) && pmoId === current;
   const owner = ownerOf(getPMO());
   // All other users of the same server.
   const others = [
@@ -84,7 +83,7 @@ interface Elsewhere {
 export async function changesElsewhere(login: string): Promise<Elsewhere> {
   const { pmoId, home } = getPMO();
   const own = (await waitingByAuthor()).filter((call) => isSame(call.login, login));
-  const isHere = (call: Call) => (call.pmoId ?? pmoId) === pmoId;
+  const isHere = (call: Call) => call.pmoId === pmoId;
   const homes = own.filter(isHere).map(({ owner }) => owner.slice(0, owner.lastIndexOf(' ')));
   return {
     isForOtherOrganization: !own.every(isHere),

@@ -108,9 +108,7 @@ interface Options {
   readonly onConflict?: Parameters | 'drop';
 }
 
-export interface QueuedWrite extends Omit<Options, 'module_name' | 'touches' | 'dependsOn'> {
-  /** Texts, since they are compared with those of stored calls. */
-  readonly touches: string | readonly string[];
+export interface QueuedWrite extends Omit<Options, 'module_name' | 'dependsOn'> {
   /** For calls about other records, such as the days of a submitted week, also their store keys. */
   readonly dependsOn?: readonly string[];
   /** A log-out is no change, and not counted. */

@@ -7,6 +7,7 @@ import { logError } from '../errors.ts';
 import { append, clearJournal, readJournal } from '../log/journal.ts';
 import { mask } from '../log/mask.ts';
 import { modes } from '../modes.ts';
+import { decodeJSON } from '../store/stored.ts';
 import type { RequestProps } from './builders.ts';
 
 export interface LoggedRequest {
@@ -70,17 +71,8 @@ function masked(request: LoggedRequest): LoggedRequest {
 
 /** The oldest first. */
 export async function readRequestLog(): Promise<LoggedRequest[]> {
-  const ended = (await readJournal('requests')).split('\n').flatMap(decodeRow);
-  return [...ended, ...running];
-}
-
-/** Rows of earlier releases: some still contain secrets, and some were cut and are no JSON any more. */
-function decodeRow(text: string): readonly LoggedRequest[] {
-  try {
-    return [masked(JSON.parse(text) as LoggedRequest)];
-  } catch {
-    return [];
-  }
+  const rows = (await readJournal('requests')).split('\n').map(decodeJSON);
+  return [...rows.filter((row) => row !== undefined), ...running] as LoggedRequest[];
 }
 
 export function clearRequestLog(): Promise<void> {

@@ -5,7 +5,7 @@
 import { device } from '../../device/bridge.ts';
 import { config } from './config.ts';
 import { debugConsoleLog } from '../log/debug-console.ts';
-import { record, text } from '../text/decode.ts';
+import { record } from '../text/decode.ts';
 import { defaultEndpoint } from './endpoint.ts';
 import { signErrorsAs } from '../log/error-log.ts';
 import { Listeners } from '../listeners.ts';
@@ -127,10 +127,10 @@ function storeSession(session: Session): Promise<void> {
 
 const lastSession = async () => (await lastPMO.read()) ?? shortPMO.read();
 
-/** A session that an earlier release has stored lacks newer fields: these get their defaults. */
+/** The short copy lacks the long lists, and a stored session lacks what an update has added: these get defaults. */
 function restore(json: unknown): Session | undefined {
   const fields = record(json);
-  return fields.id ? { ...loggedOut(), home: text(fields.endpoint), ...fields } : undefined;
+  return fields.id ? { ...loggedOut(), ...fields } : undefined;
 }
 
 function loggedOut(): Session {

@@ -21,22 +21,22 @@ export interface Call {
   readonly owner: string;
   /** The name that this user logs in with. */
   readonly login: string;
-  /** The user's organization; earlier releases didn't store it. */
-  readonly pmoId?: string;
+  /** The user's organization. */
+  readonly pmoId: string;
   /** Under which name it counts as unsent. */
   readonly bucket: string;
   /** Whether it sends a picture, or follows one. */
   readonly photo: (typeof PICTURE)[keyof typeof PICTURE];
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
-  readonly about?: string | readonly string[];
+  readonly recordKeys?: string | readonly string[];
   /** The record's name for the user, which is still known when the call itself can't be read any more. */
-  readonly subject?: string;
+  readonly subject: string;
   /** The numbers of the calls that it depends on. */
-  readonly after?: readonly number[];
+  readonly dependencies?: readonly number[];
   /** The numbers of the pictures that it must not overtake, and of what follows them. */
   readonly follows?: readonly number[];
   /** Such calls keep their order among each other, as messages to tenants do. */
-  readonly keepsOrder?: boolean;
+  readonly keepsOrder: boolean;
   /** The placeholder of the record that it creates, or of what it adds to a record. */
   readonly creates?: string;
   readonly adds?: string;
@@ -78,7 +78,7 @@ export interface Tables extends DBSchema {
       owner: string;
       photo: [owner: string, photo: Call['photo']];
       bucket: [owner: string, bucket: string];
-      about: [owner: string, about: string | string[]];
+      recordKeys: [owner: string, recordKeys: string | string[]];
     };
   };
   /** Copies of the queue's rows without the sealed call: a failing disk loses large values first. */
@@ -100,7 +100,7 @@ export interface Tables extends DBSchema {
       /** Whether the user has seen the refusal. */
       readonly isTold: boolean;
       /** The parts of the record that newer accepted calls have overwritten. */
-      readonly toldAnew?: readonly string[];
+      readonly overwritten?: readonly string[];
       /** A message to tenants who have got a later one since. */
       readonly isOvertaken?: boolean;
       /** The key of the record that it creates, which exists only on this device. */
@@ -138,7 +138,7 @@ export const TABLES = {
       owner: 'owner',
       photo: ['owner', 'photo'],
       bucket: ['owner', 'bucket'],
-      about: ['owner', 'about'],
+      recordKeys: ['owner', 'recordKeys'],
     },
   },
   backups: {},

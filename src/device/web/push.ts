@@ -40,8 +40,9 @@ export const webPush: Push = {
 
   onMessage(listener) {
     const { serviceWorker } = navigator as Partial<Navigator>;
-    serviceWorker?.addEventListener('message', ({ data }: MessageEvent<PushMessage>) => {
-      void listener(data);
+    serviceWorker?.addEventListener('message', ({ data }: MessageEvent<PushMessage | object>) => {
+      // The worker's other messages are about updates.
+      if ('wasTapped' in data) void listener(data);
     });
   },
 };

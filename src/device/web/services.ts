@@ -3,7 +3,7 @@ import type { Services } from '../services.ts';
 import { Database, type TableDescriptions } from './storage/database.ts';
 import { webCamera } from './camera/camera.ts';
 import { webDialogs } from './dialogs.ts';
-import { FILES_TABLE, SIZES_TABLE, webFiles } from './storage/files.ts';
+import { FILES_TABLE, SIZES_TABLE, THUMBNAILS_TABLE, webFiles } from './storage/files.ts';
 import { webLinks } from './links.ts';
 import { webLocation } from './location.ts';
 import { webMail } from './mail.ts';
@@ -23,6 +23,7 @@ export function webServices(options: { database: string; tables: TableDescriptio
     [SECRETS_TABLE]: {},
     [FILES_TABLE]: {},
     [SIZES_TABLE]: {},
+    [THUMBNAILS_TABLE]: {},
   });
   const files = webFiles(database);
   return {

@@ -96,7 +96,7 @@ async function allSent(keys: readonly string[], signal: AbortSignal): Promise<bo
   const drained = new Promise<void>((resolve) => {
     onQueue((event) => {
       const isEnded = event.type === 'refused' || event.type === 'deleted';
-      if (isEnded && keys.includes(event.about ?? '')) isSent = false;
+      if (isEnded && keys.includes(event.recordKey ?? '')) isSent = false;
       if (event.type === 'drained') resolve();
     }, signal);
     signal.addEventListener('abort', () => resolve());

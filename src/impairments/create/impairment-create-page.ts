@@ -24,12 +24,9 @@ import {
 } from './entered.ts';
 import { fieldsOfForm } from './fields.ts';
 import markup from './impairment-create-page.html?raw';
-import { convertOlderDraft } from './older.ts';
 import { timesSection } from './times.ts';
 
 export { markup };
-
-const DRAFT = 'newImp';
 
 declare module '../../kit/pages.ts' {
   interface Pages {
@@ -44,11 +41,10 @@ export async function pageImpairmentCreateLoaded({
   const [content, create] = [getDOM('impCreateContent'), getDOM('btnCreateNewImp')];
   const session = getPMO();
   const [building, type] = await Promise.all([getLastAccessedBuilding(), getLastImpairmentType()]);
-  await convertOlderDraft(DRAFT);
   const impairment = await newRecord(
     impairments,
     {
-      draftKey: DRAFT,
+      draftKey: 'newImp',
       marker: 'VANTROIDENTIMPID',
       noun: 'impairment',
       untouched: { ...UNTOUCHED, last: { building, type } },

@@ -35,9 +35,8 @@ export function foundRows<T extends Identified, R extends Identified>({
   const stored = new Stored<Found<R> | undefined>(
     key,
     (json) => {
-      // An earlier release kept what was looked up as a question.
-      const { lookup, question, data } = record(json);
-      return { lookup: text(lookup ?? question), data: list(data, decodeRow) };
+      const { lookup, data } = record(json);
+      return { lookup: text(lookup), data: list(data, decodeRow) };
     },
     undefined,
   );

@@ -87,14 +87,14 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
   // If the user deletes the unsent creation of a record, the record goes with it.
   onQueue((event) => {
     const isOurs =
-      event.type === 'deleted' && event.creates && event.about === kind.key(event.creates);
-    if (isOurs) void forget(event.creates!, event.namedIn);
+      event.type === 'deleted' && event.creates && event.recordKey === kind.key(event.creates);
+    if (isOurs) void forget(event.creates!, event.referencedBy);
   });
-  async function forget(id: string, namedIn: readonly string[] = []): Promise<void> {
+  async function forget(id: string, referencedBy: readonly string[] = []): Promise<void> {
     const [beside = []] = await keysBeside([id]);
     const stored = decode(await getKV(kind.key(id)));
     const rows = ((stored && kind.listsOf?.(stored)) ?? lists).map((one) => one.removeRow(id));
-    const links = namedIn.map((key): StoreOp => [key, (text) => withoutLinks(text, id)]);
+    const links = referencedBy.map((key): StoreOp => [key, (text) => withoutLinks(text, id)]);
     await tryStore(commit([...links, ...remove([kind.key(id), ...beside]), ...rows]));
   }
 

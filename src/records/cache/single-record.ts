@@ -133,7 +133,7 @@ export function singleRecords<T extends Editable, R extends Identified>(
   /** By placeholder: the reads of new records that are under way. */
   const reads = new Map<string, Promise<T | undefined>>();
   onQueue((event) => {
-    if (event.type === 'sent' && event.creates && event.about === cache.key(event.creates)) {
+    if (event.type === 'sent' && event.creates && event.recordKey === cache.key(event.creates)) {
       created = [...created, event.creates];
     }
     if (event.type !== 'drained') return;

@@ -201,7 +201,7 @@ export async function editRecord<T extends Editable, Known>(
   // If its author deletes a new record before it is sent, no server has to be asked for it.
   onQueue((event) => {
     const created = event.type === 'deleted' && event.creates;
-    if (!created || event.about !== kind.key(created) || latest?.serviceRequestId !== created)
+    if (!created || event.recordKey !== kind.key(created) || latest?.serviceRequestId !== created)
       return;
     isGone = true;
     redraw();

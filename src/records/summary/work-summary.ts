@@ -27,7 +27,6 @@ import { isWorkTime, type PlainLabor } from '../labor/labor.ts';
 import { save, type Editable, type EditableKind, type Write } from '../save.ts';
 import { removeMyTasksItem } from '../stored-tasks.ts';
 import { watch, type Watched } from '../watch.ts';
-import { moveHours } from './older.ts';
 import { confirmWithoutRefused, isLaborReplaced, type IsReplaced } from './refused-dependencies.ts';
 import { asksForComment, LONGEST_SUMMARY, summaryFault } from './summary-rules.ts';
 import { confirmInputLoss } from './unsaved-input.ts';
@@ -139,7 +138,6 @@ export async function showSummaryPage<T extends Editable, K extends Billed>(
     draft(drafts.summary, untouched, signal),
     draft(drafts.hours, { hours: '' }, signal),
   ]);
-  moveHours(typed, typedHours);
 
   /** Once the field is shown it stays, even if a colleague adds labor while the user types. */
   let takesHours = typedHours.isUnsaved;

@@ -4,7 +4,7 @@ import { queueUserSignal } from '../../core/queue/access.ts';
 import { hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
-import { chooseEndpoint, defaultEndpoint } from '../../core/session/endpoint.ts';
+import { chooseEndpoint } from '../../core/session/endpoint.ts';
 import { clearPMO, getPMO } from '../../core/session/session.ts';
 import { commit, getKV, setKV } from '../../core/store/store.ts';
 import { device } from '../../device/bridge.ts';
@@ -410,36 +410,6 @@ test.each([
   expect(await getKV('myWorkOrders7')).toBe('of the first server');
   expect(currentPage()).toBe('pageMenu');
 });
-
-test.each([
-  ['of the same organization', 1, true],
-  ['of another one', 2, false],
-])(
-  'a move finds the work of users whom an earlier release has kept by name alone: %s',
-  async (_, pmoId, isTheirs) => {
-    answerLogin = () => session(7, { pmoId: 1 });
-    await logIn(ANN, nothing);
-    online = false;
-    await comment('made before');
-    await logOut();
-    await setKV(
-      'homes',
-      JSON.stringify({
-        [`${defaultEndpoint().endpoint} ${ANN.user}`]: 'server.example',
-        'organization 1 at server.example': 'server.example',
-      }),
-    );
-
-    online = true;
-    answerLogin = () => session(7, { pmoId, endpoint: 'other.example' });
-    void logIn(ANN, nothing);
-    // The first load of whoever starts anew waits for its page.
-    await vi.waitFor(() => expect(currentPage()).toBe(isTheirs ? 'pageMenu' : 'pageLoading'));
-    expect(getPMO().home).toBe(isTheirs ? 'server.example' : 'other.example');
-    if (isTheirs) await vi.waitFor(() => expect(asked.at(-1)).toBe('token7 made before'));
-    await logOut();
-  },
-);
 
 test('who is new on a phone shares the data of their colleagues, also after a move', async () => {
   const of = (pmoId: number, endpoint: string) => ({ pmoId, endpoint });

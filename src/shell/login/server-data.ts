@@ -24,24 +24,17 @@ type Homes = Readonly<Record<string, string>>;
 const homes = new Stored<Homes>('homes', (json) => record(json) as Homes, {});
 
 /** Names a user by the server where they log in, which never changes, and by their organization. */
-const account = (login: string, { pmoId }: Session) => `${olderAccount(login)} of ${pmoId}`;
-/** The name under which earlier releases have stored the user. */
-const olderAccount = (login: string) => `${defaultEndpoint().endpoint} ${login.toLowerCase()}`;
+const account = (login: string, { pmoId }: Session) =>
+  `${defaultEndpoint().endpoint} ${login.toLowerCase()} of ${pmoId}`;
 /** Names an organization by its id and its present server. */
-const organization = (session: Session) => organizationAt(session) + session.endpoint;
-/** How the organization's name begins, whatever its server. */
-const organizationAt = ({ pmoId }: Session) => `organization ${pmoId} at `;
+const organization = ({ pmoId, endpoint }: Session) => `organization ${pmoId} at ${endpoint}`;
 
 /** The home of the user who is logging in; undefined if it is the server that the reply names. */
 export async function homeOf(login: string, reply: Fields): Promise<string | undefined> {
   const all = await homes.read();
   const session = decodeSession(reply, defaultEndpoint(), '');
-  const older = all[olderAccount(login)];
-  const isSameOrganization = Object.entries(all).some(
-    ([name, home]) => home === older && name.startsWith(organizationAt(session)),
-  );
-  const known = isSameOrganization ? older : all[organization(session)];
-  return all[account(login, session)] ?? known ?? homeBesideOthers(all, session);
+  const known = all[account(login, session)] ?? all[organization(session)];
+  return known ?? homeBesideOthers(all, session);
 }
 
 /**

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import type { Part } from '../../core/queue/parts.ts';
 import { getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
 import { addition } from '../../core/queue/touched-parts.ts';
+import type { QueuedWrite } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
 import { changeReq } from '../../testing/change.ts';
@@ -10,7 +12,7 @@ import { untilNoneWaits } from '../../testing/refusals.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 
-test.each([
+test.each<[string, Partial<QueuedWrite>]>([
   ['a newer change', { recordKey: 'pm_17', touches: 'readings' }],
   ['a later message', { keepsOrder: true, touches: addition('message') }],
 ])('who sends a refused change once more hears that the server has %s', async (words, options) => {
@@ -71,7 +73,7 @@ test('all that were refused go out once more with one tap, in their order, but f
       return { success: !isLocked || value === 'new' };
     },
   });
-  const answers = (value: string, ...touches: readonly string[]) =>
+  const answers = (value: string, ...touches: readonly Part[]) =>
     changeReq({ subTT: 'UpdateIns', value }, { recordKey: 'insp_17', touches });
   const all = [
     answers('a', 'answer 1', 'answer 2'),

@@ -57,7 +57,8 @@ export function invalidateAfterSend(
   listKey: () => string,
 ): void {
   onQueue((event) => {
-    if (event.type === 'sent' && event.about?.startsWith(recordKey(''))) invalidateLists(listKey());
+    if (event.type === 'sent' && event.recordKey?.startsWith(recordKey('')))
+      invalidateLists(listKey());
   });
 }
 
@@ -185,9 +186,9 @@ export async function keepFresh(
     }
   }
   onQueue((event) => {
-    if ('about' in event) {
+    if ('recordKey' in event) {
       isDue ||= isAbout
-        ? [event.about ?? '', ...(event.namedIn ?? [])].some(isAbout)
+        ? [event.recordKey ?? '', ...(event.referencedBy ?? [])].some(isAbout)
         : !event.photo;
     }
     if (event.type === 'drained' && isDue) void runRenew();

@@ -129,7 +129,7 @@ async function rebase(
   return result.write ?? answered('');
 }
 
-/** In the form of a refusal of the server. */
+/** In the form of a refusal of the server, so that it is shown like one. */
 const inConflict = (conflict: 'drop' | Conflict): Answer =>
   conflict === 'drop'
     ? answered('', 'dropped')

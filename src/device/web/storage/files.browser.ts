@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { webServices } from '../services.ts';
-import { Database } from './database.ts';
 
 const database = crypto.randomUUID();
 const start = () => webServices({ database, tables: {} });
@@ -31,19 +30,12 @@ test('what is kept is told among hundreds of files, however far apart it lies', 
   expect((await files.sizes('many/')).size).toBe(599);
 });
 
-test('the sizes of files are known, also of those that an earlier version has kept without them', async () => {
-  const older = crypto.randomUUID();
-  const before = new Database(older, { files: {} });
-  const file = { name: 'old.jpg', type: 'image/jpeg', bytes: new ArrayBuffer(300) };
-  await before.transact(['files'], 'readwrite', (transaction) =>
-    transaction.objectStore('files').put(file, 'copy/old'),
-  );
-  const { files } = webServices({ database: older, tables: {} });
+test('the sizes of files are known without reading them', async () => {
+  const { files } = start();
   await files.write(new File(['new'], 'new.jpg'), 'copy/new');
-  for (const _ of ['measured', 'known']) {
-    expect([...(await files.sizes('copy/'))]).toEqual([
-      ['copy/new', 3],
-      ['copy/old', 300],
-    ]);
-  }
+  await files.write(new File(['larger'], 'old.jpg'), 'copy/old');
+  expect([...(await files.sizes('copy/'))]).toEqual([
+    ['copy/new', 3],
+    ['copy/old', 6],
+  ]);
 });

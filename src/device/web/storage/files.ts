@@ -4,11 +4,12 @@ import { StorageFailure, type Files } from '../../services.ts';
 import type { Database } from './database.ts';
 
 export const FILES_TABLE = 'files';
-/** What is known of each file without reading it, by address. */
+/** The size of each file in bytes, so that it is known without reading the file. */
 export const SIZES_TABLE = 'sizes';
-/** The size in bytes; for a picture that was shown in a list, its thumbnail, too. */
-export type Summary = number | { readonly size: number; readonly thumbnail: ArrayBuffer };
-const TABLES = [FILES_TABLE, SIZES_TABLE];
+/** Small copies of pictures that were shown in lists. */
+export const THUMBNAILS_TABLE = 'thumbnails';
+/** All are by address. */
+const TABLES = [FILES_TABLE, SIZES_TABLE, THUMBNAILS_TABLE];
 /** How many addresses are read at once: thousands would block the page. */
 const PART = 250;
 
@@ -29,15 +30,6 @@ type Entry = readonly [file: KeptFile, address: string];
 const sizeOf = ({ bytes }: KeptFile) => (bytes instanceof Blob ? bytes.size : bytes.byteLength);
 
 export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
-  /** The first stored addresses of a range. */
-  const firstIn = (range: IDBKeyRange) =>
-    database.transact(
-      [FILES_TABLE],
-      'readonly',
-      (transaction) =>
-        transaction.objectStore(FILES_TABLE).getAllKeys(range, PART) as Promise<string[]>,
-    );
-
   /** A lost file counts as absent, and is deleted, so that it is downloaded again. */
   async function get(address: string): Promise<KeptFile | undefined> {
     const reading = database.transactOnce(
@@ -73,10 +65,12 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
     (transaction: IDBPTransaction<unknown, string[], 'readwrite'>): Promise<unknown> => {
       const files = transaction.objectStore(FILES_TABLE);
       const sizes = transaction.objectStore(SIZES_TABLE);
+      const thumbnails = transaction.objectStore(THUMBNAILS_TABLE);
       return Promise.all(
         entries.flatMap(([file, address]) => [
           files.put(file, address),
           sizes.put(sizeOf(file), address),
+          thumbnails.delete(address),
         ]),
       );
     };
@@ -94,34 +88,16 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
     return written;
   }
 
-  async function sizesIn(range: IDBKeyRange): Promise<ReadonlyMap<string, number>> {
-    const [addresses, rows] = await database.transact([SIZES_TABLE], 'readonly', (transaction) => {
+  /** The first stored addresses of a range, with the sizes of their files. */
+  async function firstIn(range: IDBKeyRange): Promise<readonly (readonly [string, number])[]> {
+    const [addresses, sizes] = await database.transact([SIZES_TABLE], 'readonly', (transaction) => {
       const table = transaction.objectStore(SIZES_TABLE);
       return Promise.all([
-        table.getAllKeys(range) as Promise<string[]>,
-        table.getAll(range) as Promise<Summary[]>,
+        table.getAllKeys(range, PART) as Promise<string[]>,
+        table.getAll(range, PART) as Promise<number[]>,
       ]);
     });
-    const sizes = rows.map((row) => (typeof row === 'number' ? row : row.size));
-    return new Map(addresses.map((address, index) => [address, sizes[index]!]));
-  }
-
-  /** Earlier releases stored files without their sizes. */
-  async function measure(address: string): Promise<number> {
-    const file = await get(address);
-    const size = file ? sizeOf(file) : 0;
-    try {
-      await database.transactOnce(
-        [SIZES_TABLE],
-        'readwrite',
-        (transaction) => transaction.objectStore(SIZES_TABLE).put(size, address),
-        'relaxed',
-      );
-    } catch (error) {
-      // If there is no space for it, the file is measured again the next time.
-      if (!(error instanceof StorageFailure)) throw error;
-    }
-    return size;
+    return addresses.map((address, index) => [address, sizes[index]!]);
   }
 
   return {
@@ -154,8 +130,8 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
       // Reads the stored addresses in parts, and skips those between two wanted ones that are far apart.
       for (let next = inOrder[0]; next !== undefined;) {
         const found = await firstIn(IDBKeyRange.bound(next, inOrder.at(-1)));
-        for (const address of found) kept.add(address);
-        const last = found.length === PART ? found.at(-1)! : inOrder.at(-1)!;
+        for (const [address] of found) kept.add(address);
+        const last = found.length === PART ? found.at(-1)![0] : inOrder.at(-1)!;
         next = inOrder.find((address) => address > last);
       }
       return addresses.map((address) => kept.has(address));
@@ -165,11 +141,8 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
       for (let last = prefix; ;) {
         const found = await firstIn(IDBKeyRange.bound(last, `${prefix}\uffff`, true));
         if (found.length === 0) return sizes;
-        last = found.at(-1)!;
-        const known = await sizesIn(IDBKeyRange.bound(found[0], last));
-        for (const address of found) {
-          sizes.set(address, known.get(address) ?? (await measure(address)));
-        }
+        for (const [address, size] of found) sizes.set(address, size);
+        last = found.at(-1)![0];
       }
     },
   };

@@ -20,8 +20,8 @@ test('a picture has a small copy, which is made once and never stays behind', as
   const name = crypto.randomUUID();
   const start = () => webServices({ database: name, tables: {} }).files;
   const left = () =>
-    new Database(name, { sizes: {} }).transact(['sizes'], 'readonly', (transaction) =>
-      transaction.objectStore('sizes').getAllKeys(),
+    new Database(name, { thumbnails: {} }).transact(['thumbnails'], 'readonly', (transaction) =>
+      transaction.objectStore('thumbnails').getAllKeys(),
     );
   const address = await start().write(await picture());
   expect(await sizeOf(await start().readThumbnail(address))).toEqual([240, 180]);
@@ -32,6 +32,10 @@ test('a picture has a small copy, which is made once and never stays behind', as
   making.mockRestore();
   expect(await sizeOf(again)).toEqual([240, 180]);
   expect([...(await start().sizes('qordata/')).values()]).toEqual([(await picture()).size]);
+  await start().write(await picture(), address);
+  expect(await left()).toEqual([]);
+  await start().readThumbnail(address);
+  expect(await left()).toEqual([address]);
   await start().remove(address);
   expect(await left()).toEqual([]);
 

@@ -1,10 +1,7 @@
-/**
- * Small copies of pictures, for lists. They are stored with the sizes of files: every release deletes such a row
- * together with its file, so none is left behind.
- */
+/** Small copies of pictures, for lists. Each is stored once it was shown, and deleted with its picture. */
 import { StorageFailure, type Files } from '../../services.ts';
 import type { Database } from './database.ts';
-import { FILES_TABLE, SIZES_TABLE, type Summary } from './files.ts';
+import { FILES_TABLE, THUMBNAILS_TABLE } from './files.ts';
 
 /**
  * In pixels: some three times the picture in a list's row, so that it is sharp on every phone. It shows the middle
@@ -18,29 +15,28 @@ export function webThumbnails(
   files: Pick<Files, 'read'>,
 ): Files['readThumbnail'] {
   async function find(address: string): Promise<Blob | undefined> {
-    const row = await database.transact(
-      [SIZES_TABLE],
+    const kept = await database.transact(
+      [THUMBNAILS_TABLE],
       'readonly',
       (transaction) =>
-        transaction.objectStore(SIZES_TABLE).get(address) as Promise<Summary | undefined>,
+        transaction.objectStore(THUMBNAILS_TABLE).get(address) as Promise<ArrayBuffer | undefined>,
     );
-    if (typeof row === 'object') return new Blob([row.thumbnail], { type: 'image/jpeg' });
+    if (kept) return new Blob([kept], { type: 'image/jpeg' });
     const picture = await files.read(address);
     const thumbnail = picture && (await scaleDown(picture));
-    if (thumbnail)
-      await keep(address, { size: picture.size, thumbnail: await thumbnail.arrayBuffer() });
+    if (thumbnail) await keep(address, await thumbnail.arrayBuffer());
     return thumbnail ?? picture;
   }
 
-  async function keep(address: string, summary: Summary): Promise<void> {
+  async function keep(address: string, thumbnail: ArrayBuffer): Promise<void> {
     try {
       await database.transactOnce(
-        [FILES_TABLE, SIZES_TABLE],
+        [FILES_TABLE, THUMBNAILS_TABLE],
         'readwrite',
         async (transaction) => {
           // The picture may have been removed meanwhile.
-          const kept = await transaction.objectStore(FILES_TABLE).getKey(address);
-          if (kept) await transaction.objectStore(SIZES_TABLE).put(summary, address);
+          const isThere = await transaction.objectStore(FILES_TABLE).getKey(address);
+          if (isThere) await transaction.objectStore(THUMBNAILS_TABLE).put(thumbnail, address);
         },
         'relaxed',
       );

@@ -159,20 +159,6 @@ test('Hours that are corrected on the last page are so on the work order, too', 
   expect((await field(HOURS)).value).toBe('1.5');
 });
 
-test.each([
-  ['are there', '1.5', '2'],
-  ['give way to those typed since', '1', '1.5'],
-])('Hours that an earlier release has kept with the summary %s', async (_, typed, shown) => {
-  await goBackOne();
-  const correction = { typed, hours: '2' };
-  await setKV(storeKeyOf('wo_17_summary'), JSON.stringify({ text: 'Dry', correction }));
-  await openSummary();
-  expect((await field(SUMMARY)).value).toBe('Dry');
-  expect((await field('txtSaveCompleteWOHours')).value).toBe(shown);
-  await goBackOne();
-  expect((await field('txtHours')).value).toBe(shown);
-});
-
 test('Who closes a work order before the time of its clock is committed is asked, and no clock is left behind', async () => {
   await commit(setClockStatus({ id: '17', module: 'workorders' }, 'running'));
   await removeQuestions();
