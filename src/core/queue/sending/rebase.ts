@@ -174,7 +174,9 @@ export async function prepareRepair({ target, ...write }: QueuedWrite) {
       if (rebaser.compareOnly?.some(isOther)) return undefined;
       const restored = restore(server, base, target, rebaser.merge);
       if (!restored) return undefined;
-      const parameters = { ...write.parameters, ...withoutCompareOnly(restored, rebaser) };
+      // A value that is absent by now, such as a tick that a colleague has removed, must not be sent again.
+      const [others] = split(write.parameters, Object.keys({ ...base, ...target }));
+      const parameters = { ...others, ...withoutCompareOnly(restored, rebaser) };
       return { ...write, parameters, base: server };
     },
   };
