@@ -117,7 +117,7 @@ export async function showList<Row>(
     const isHere = holder.contains(focused);
     const index = rowsShown().indexOf(focused);
     render(
-      html`${list.controls?.(draw, choose)} ${all ? staleNote() : nothing}
+      html`${list.controls?.(rearrange, choose)} ${all ? staleNote() : nothing}
         <ul class="rows" id=${list.id} ?hidden=${rows.length === 0}>
           ${repeat(rows.slice(0, areAllDrawn ? most : IN_SIGHT), list.idOf, (row, index) => [
             headings.get(row) ?? nothing,
@@ -175,7 +175,7 @@ export async function showList<Row>(
     }
     if (awaited.size > 0) return loading(`Loading ${list.noun}`);
     if (!all) return fetching.state;
-    const props = { hidden: all.length, redraw: draw, renew: choose };
+    const props = { hidden: all.length, redraw: rearrange, renew: choose };
     return [empty({ title: none, ...hint(props) }), seeFurther()];
   }
 
@@ -209,6 +209,12 @@ export async function showList<Row>(
   async function fetchRows(): Promise<void> {
     await list.renew();
     if (!all) await reread();
+  }
+
+  /** In another order, the rows that the user wants to see first are at the top again. */
+  function rearrange(): void {
+    most = step;
+    draw();
   }
 
   function grow(): void {
