@@ -21,8 +21,8 @@ export async function restoring({ draftKey, signal, saveTyped, leave, redraw }: 
     const toWrite = async (entered: typeof NOBODY) => {
       const fault = faultInNotified(notificationOf(props, entered));
       if (fault) return fault;
-      // Such as a comment: nobody would look for it in an impairment that is restored.
-      givenUp = await confirmInputLoss(draftKey, [restoreKey]);
+      // Such as a comment: nobody would look for it in an impairment that is restored. An extension is pointless.
+      givenUp = await confirmInputLoss(draftKey, [restoreKey, `${draftKey}_extend`]);
       return givenUp && { writes: restore, alongside: givenUp.removal };
     };
     if (!(await saveTyped('restoreSectionContent', typed, toWrite, 'Impairment restored'))) return;
