@@ -9,7 +9,6 @@ import { answersTo, type Answers } from '../../forms/question.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { draft, type Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
-import { mayDiscard } from '../../kit/leaving.ts';
 import { say } from '../../kit/news.ts';
 import type { OpenPage, Stop } from '../../kit/pages.ts';
 import { createSaveTyped } from '../../records/editor/save-typed.ts';
@@ -136,6 +135,7 @@ export async function entryForm(
     if (await saveEntered()) await leave({ to: next });
   });
   bindEvent(cancel, 'click', async () => {
-    if (await mayDiscard(typed)) await leave();
+    await typed.discard();
+    await leave();
   });
 }
