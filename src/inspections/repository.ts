@@ -69,9 +69,13 @@ export const inspections = createRecordCache({
   displayName: ({ inspectionTitle }) => inspectionTitle,
   inherit: withClientKeys,
   fullParameters: {
-    submitAnswersComplete: ({ status }: Inspection) => ({ status }),
+    // A dynamic inspection is read without its questions.
+    submitAnswersComplete: ({ status, isDynamicInspection }: Inspection) => ({
+      status,
+      isDynamicInspection,
+    }),
   },
-  compareOnly: ['status'],
+  compareOnly: ['status', 'isDynamicInspection'],
   mustNotRepeat: () => true,
   conflict: (inspection, { base }) =>
     base && 'status' in base && !isOpen(inspection) ? { words: sayClosed(inspection) } : undefined,

@@ -32,9 +32,6 @@ export function saveAnswers(
   const questions = answered.flatMap(({ section }) =>
     section.asked.map(({ question }) => question),
   );
-  const storedSeparately = answered.filter(
-    ({ section }) => inspection.isDynamicInspection && section.id !== GENERAL,
-  );
   return {
     write: {
       parameters: { ...answerParameters(questions, answers), fsbmt: 'submitAnswers' },
@@ -56,14 +53,25 @@ export function saveAnswers(
         }),
       pending,
     },
-    alongside: storedSeparately.flatMap(({ section }) =>
-      sectionQuestions.change(inspection.serviceRequestId, section.id, (kept) => ({
-        ...kept,
-        isBehind: section.isBehind,
-        sectionQuestions: withAnswers(kept.sectionQuestions, answers),
-      })),
-    ),
+    alongside: answered.flatMap(({ section }) => changeStored(inspection, section, answers)),
   };
+}
+
+/**
+ * Changes a section that is stored separately. It loses its change code: the next one that the server gives
+ * stems from the user's own change.
+ */
+export function changeStored(
+  inspection: Inspection,
+  { id, isBehind }: AskedSection,
+  answers: Answers = {},
+): StoreOps {
+  if (!inspection.isDynamicInspection || id === GENERAL) return [];
+  return sectionQuestions.change(inspection.serviceRequestId, id, (kept) => ({
+    ...kept,
+    isBehind,
+    sectionQuestions: withAnswers(kept.sectionQuestions, answers),
+  }));
 }
 
 /** Turns a write for answers into the one that completes the inspection. */

@@ -7,7 +7,7 @@ import type { Write } from '../../records/save.ts';
 import type { Editor } from '../editor/section.ts';
 import type { Inspection } from '../inspection.ts';
 import type { InspectionQuestion } from '../question.ts';
-import { withProgress } from './changes.ts';
+import { changeStored, withProgress } from './changes.ts';
 import { filesOf, type AskedSection } from './sections.ts';
 
 interface Latest {
@@ -40,7 +40,7 @@ export async function addPhotos(
           ...toAnswer(write, record, question),
           change: (stored) => withProgress(stored, { ...section, asked }),
         })),
-        [...pending, ...alongside],
+        [...changeStored(record, section), ...pending, ...alongside],
       );
       say('Photo saved');
     },

@@ -15,12 +15,17 @@ import { unanswered } from './passing.ts';
 const READ = { qorBT: 'OB', json: 'T' };
 const WHOLE = { ...READ, subTT: 'InspectionsList' };
 const ofRecord = serviceRequestRebaser(inspections, WHOLE);
+const ofDynamic = serviceRequestRebaser(inspections, {
+  ...WHOLE,
+  sections_only: 1,
+  show_assoc_wo: 1,
+});
 
 export const rebaser: Rebaser = {
   ...ofRecord,
   request: (id, base) => {
-    const { qsid } = base;
-    if (!qsid) return ofRecord.request(id, base);
+    const { qsid, isDynamicInspection } = base;
+    if (!qsid) return (isDynamicInspection ? ofDynamic : ofRecord).request(id, base);
     const section = { ...READ, subTT: 'GetSectionQuestions', qsid };
     const request = getReadReq({ ...section, ...referenceParameters(serviceRequest(id)) });
     return { ...request, timeout: CONST.HALF_MINUTE };
