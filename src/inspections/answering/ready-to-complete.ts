@@ -2,6 +2,7 @@
 import { CONST } from '../../core/constants.ts';
 import { hasCalls } from '../../core/queue/queue.ts';
 import { isOnline } from '../../core/requests/online.ts';
+import { getPMO } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { nalert } from '../../kit/dialogs.ts';
@@ -50,7 +51,9 @@ export async function readyToComplete(
   if (!now?.lacking) return now;
 
   const { inspection, lacking } = now;
-  const unread = areOthersRead ? [] : ['', STRINGS.OTHERS_UNREAD];
+  // In ON-DEMAND mode nothing is read while the user's own answers wait for a refresh.
+  const isExpected = areOthersRead || getPMO().syncMode === 'ON-DEMAND';
+  const unread = isExpected ? [] : ['', STRINGS.OTHERS_UNREAD];
   // Each section has a page of its own there. More is to be done in them than to correct one answer.
   const incomplete = inspection.isDynamicInspection
     ? incompleteBesides(shown, inspection, now, typed)
