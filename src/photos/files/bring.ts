@@ -63,16 +63,27 @@ export async function fetchOnce(
  * Failed downloads are tried again with a back-off, or when the network is back. While changes wait on this
  * device, nothing is downloaded.
  */
-export async function bring(
+export const bring = (
+  paths: Iterable<string>,
+  signal: AbortSignal,
+  mayGoOn: MayGoOn = hasRoom,
+): Promise<void> =>
+  bringAtOnce(paths, signal, async (path) => {
+    await allSent(signal);
+    return mayGoOn(path);
+  });
+
+/**
+ * The same while changes wait: for the few files of a record that the user has opened, and may soon need without
+ * a network. In ON-DEMAND mode changes wait all day.
+ */
+export async function bringAtOnce(
   paths: Iterable<string>,
   signal: AbortSignal,
   mayGoOn: MayGoOn = hasRoom,
 ): Promise<void> {
   try {
-    await keepTrying(paths, signal, async (path) => {
-      await allSent(signal);
-      return mayGoOn(path);
-    });
+    await keepTrying(paths, signal, mayGoOn);
   } catch (error) {
     if (!isAbortError(error)) throw error;
   }

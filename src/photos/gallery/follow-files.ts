@@ -6,7 +6,7 @@
  *     gallery('WO', files, followed.shelf);
  */
 import { usualPaths, type Attachment } from '../attachment.ts';
-import { bring } from '../files/bring.ts';
+import { bringAtOnce } from '../files/bring.ts';
 import { onFiles } from '../files/server-files.ts';
 import { shelfFor, type Shelf } from './gallery.ts';
 
@@ -39,7 +39,7 @@ export async function followFiles(redraw: () => void, signal: AbortSignal) {
       if (isSeen) void look();
       bringing.abort();
       bringing = new AbortController();
-      void bring(paths, AbortSignal.any([signal, bringing.signal]));
+      void bringAtOnce(paths, AbortSignal.any([signal, bringing.signal]));
     },
     /** Call it when the files are shown or hidden. */
     async see(isShown: boolean): Promise<void> {
