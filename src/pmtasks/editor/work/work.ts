@@ -25,7 +25,7 @@ const IDS = { section: 'liPMCloseTask', hours: 'txtPMHours', save: 'btnPMSaveCom
 const AWAITS_BUILDING =
   'You can end this task once the data of its building is here. It comes as soon as there is a network.';
 const AWAITS_TIME =
-  'You can end this task once the time of your work is committed. Start its timer, and stop it when you are done.';
+  'You can end this task once the time of your work is committed. Start its timer, stop it when you are done, and tap Commit.';
 
 export async function work(editor: Editor) {
   const { draftKey, signal } = editor;
