@@ -8,6 +8,7 @@ import { isRecent } from '../../recent.ts';
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { parse } from '../../requests/json.ts';
 import { record, type Fields } from '../../text/decode.ts';
+import { CLOSE } from '../touched-parts.ts';
 import { timeOf, type QueuedWrite } from '../write.ts';
 import { mergeChanges, restore, split, type Merge } from './merge.ts';
 
@@ -111,7 +112,10 @@ export async function prepareRebase(
     known,
     async complete(reply) {
       const fields = record(parse(reply));
-      if (rebaser.isMissing?.(fields, id, base)) return { isMissing: true };
+      if (rebaser.isMissing?.(fields, id, base)) {
+        // What follows a closing, such as its hours, may find no record: some servers give away only open ones.
+        return write.dependsOn?.includes(CLOSE) ? { write } : { isMissing: true };
+      }
       if (!known) {
         last = { tap: timeOf(write), address: request.url, recordKey, at: Date.now(), reply };
         await rebaser.onServerRecord?.(fields, base, parameters);
