@@ -14,6 +14,7 @@ export function payerField(
   payers: readonly Named[],
   chosen: Chosen,
   choose: (id: string) => void,
+  isRequired = true,
 ) {
   if (payers.length === 0) return nothing;
   if (payers.length === 1) return html`<p id=${id}>${STRINGS.PAYERS_MISSING}</p>`;
@@ -23,7 +24,7 @@ export function payerField(
     rows: payers,
     chosen: payerAmong(payers, chosen),
     choose: (payer) => choose(payer.id),
-    isRequired: true,
+    isRequired,
   });
 }
 

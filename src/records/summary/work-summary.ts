@@ -155,11 +155,11 @@ export async function showSummaryPage<T extends Editable, K extends Billed>(
         value: typedHours.value.hours,
         change: (hours) => typedHours.change({ hours }),
       }),
-      ids.billTo && labor.isLacking(record)
+      ids.billTo && labor.isLacking(record) && (isRequired || record.payers.length > 1)
         ? payerField(ids.billTo, record.payers, billTo, (id) => {
             typed.change({ billTo: id });
             draw(record);
-          })
+          }, isRequired)
         : nothing,
     ];
   }
@@ -216,9 +216,11 @@ export async function showSummaryPage<T extends Editable, K extends Billed>(
       return showFault({ text: STRINGS.ENTER_VALID_HOURS, field: ids.hours });
     }
     const { billTo } = entered;
-    const isLabor = labor.isLacking(record) && isWorkTime(hours);
-    const unpaid = isLabor && payerFault(record.payers, billTo, ids.billTo);
-    if (unpaid) return showFault(unpaid);
+    const takesLabor = labor.isLacking(record) && isWorkTime(hours);
+    const unpaid = takesLabor && payerFault(record.payers, billTo, ids.billTo);
+    // Completing needs no labor: without a payer, the hours go along as they are.
+    if (unpaid && faults.includes(labor.fault)) return showFault(unpaid);
+    const isLabor = takesLabor && !unpaid;
     const summary = {
       text: entered.text,
       isBillable: entered.isBillable && offersBill(record.building),
