@@ -25,14 +25,14 @@ const TENANTS: RecordSource<Row> = {
   doing: 'Loading tenants for building',
   recordKey: tenantsKey,
   async load({ id: buildingId, code }, run) {
+    const before = list(decodeJSON(await getKV(namesKey(buildingId))), named);
     const { value: tenants } = await run.read(
       ask('GetBuildingTenantList', buildingId),
       `Tenants for Building ${buildingId}`,
-      tenantsIn,
+      (fields) => tenantsIn(fields, before.length === 0),
     );
     const names = tenants.map((tenant) => ({ name: tenant['name'], id: tenant['id'] }));
     const present = new Set(list(names, named).map((tenant) => tenant.id));
-    const before = list(decodeJSON(await getKV(namesKey(buildingId))), named);
     const departed = before.filter((tenant) => !present.has(tenant.id));
     return eachUnlessWritten([
       [tenantsKey(buildingId), JSON.stringify(tenants), code],
@@ -42,9 +42,10 @@ const TENANTS: RecordSource<Row> = {
   },
 };
 
-function tenantsIn({ data }: Fields): Fields[] | undefined {
+/** A building without tenants may come without the list; known tenants aren't removed for that. */
+function tenantsIn({ data }: Fields, mayLackList: boolean): Fields[] | undefined {
   const [building] = list(data, record);
-  const tenants = building?.['tenants'];
+  const tenants = building?.['tenants'] ?? (building && mayLackList ? [] : undefined);
   return Array.isArray(tenants) ? tenants.map(record) : undefined;
 }
 

@@ -3,6 +3,7 @@
  * server no longer lists are removed.
  */
 import { getReadReq } from '../core/requests/builders.ts';
+import { getKV } from '../core/store/store.ts';
 import { id, isList, list, record } from '../core/text/decode.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
@@ -32,10 +33,15 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
   recordKey: templateKey,
   async load(row, run) {
     if (!row.type) return [];
+    const isKnown = Boolean(await getKV(templateKey(row.id)));
     const { text } = await run.read(
       getReadReq({ ...FORMS, id_issue: row.type }),
       `Form Template for Issue ${row.type}`,
-      ({ data }) => list(data, record).find(({ questions }) => isList(questions)),
+      ({ data }) => {
+        const forms = list(data, record);
+        // A form without questions may come without the list; known questions aren't removed for that.
+        return forms.find(({ questions }) => isList(questions)) ?? (isKnown ? undefined : forms[0]);
+      },
     );
     return [[templateKey(row.id), text, row.code]];
   },
