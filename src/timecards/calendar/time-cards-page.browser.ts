@@ -533,12 +533,12 @@ test('The time card opens on the first day of the week, and marks today, also on
   await open();
   await shows('dateName', 'Mon Mar 11');
   expect(marked('aria-pressed="true"')).toContain('Mon');
-  expect(marked('aria-current="date"')).toMatch(/Today\s*13/);
+  expect(marked('aria-current="date"')).toMatch(/Wed\s*13/);
   enter('tv1', '4');
   vi.setSystemTime(new Date('2024-03-14T08:00'));
   document.dispatchEvent(new Event('visibilitychange'));
   isOn('Mon Mar 11');
-  expect(marked('aria-current="date"')).toMatch(/Today\s*14/);
+  expect(marked('aria-current="date"')).toMatch(/Thu\s*14/);
 });
 
 test('Who comes back to it on another day finds today, but never what they have typed in another week', async () => {

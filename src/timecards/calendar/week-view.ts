@@ -106,7 +106,7 @@ function cell(
     aria-pressed=${day === calendar.day}
     @click=${tap(() => calendar.cellClicked(day))}
   >
-    <span>${isToday(day) ? 'Today' : name}</span><strong>${day.getDate()}</strong>
+    <span>${name}</span><strong>${day.getDate()}</strong>
     <span>${toHHMM(refused ?? minutes).replace(/^0/, '')}</span>
     ${refused === undefined ? nothing : icon('warning', 'Refused')}
   </button>`;
