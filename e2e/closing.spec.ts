@@ -335,8 +335,6 @@ test.describe('where costs are shared out', () => {
     await page.locator('#txtHours').fill('2');
     await screens.tap('Save & Complete');
     await page.getByLabel('WORK SUMMARY').fill('Pipe mended');
-    await screens.tap('Complete Task');
-    await answer(page, 'Please select BILL TO');
     await page.getByLabel('BILL TO').selectOption(order.building.tenants[0]!.name);
     await screens.tap('Complete Task');
     await expect.poll(() => order).toMatchObject({ status: 'Completed', hours: 2 });

@@ -156,10 +156,16 @@ export async function showSummaryPage<T extends Editable, K extends Billed>(
         change: (hours) => typedHours.change({ hours }),
       }),
       ids.billTo && labor.isLacking(record) && (isRequired || record.payers.length > 1)
-        ? payerField(ids.billTo, record.payers, billTo, (id) => {
-            typed.change({ billTo: id });
-            draw(record);
-          }, isRequired)
+        ? payerField(
+            ids.billTo,
+            record.payers,
+            billTo,
+            (id) => {
+              typed.change({ billTo: id });
+              draw(record);
+            },
+            isRequired,
+          )
         : nothing,
     ];
   }

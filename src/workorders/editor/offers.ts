@@ -9,6 +9,7 @@ import type { CommentRules } from '../../records/comments/comment-fields.ts';
 import { keepInternalOf } from '../../records/comments/comment-rules.ts';
 import { awaitsTime, clockStatus } from '../../timer/tracked.ts';
 import { isOpen, type WorkOrder } from '../work-order.ts';
+import { leavesClosing } from './closing/rules.ts';
 import type { Props } from './section.ts';
 
 /** What must be done before the user can work on the order. */
@@ -72,9 +73,8 @@ export function offersOf(props: Pick<Props, 'record' | 'session' | 'building' | 
 
   function mayCloseFromStatus(): boolean {
     if (!isShared || order.isHeld || ['Closed', 'Cancelled'].includes(order.status)) return false;
-    if (!session.vendorEmployee) return !isTimed && (building?.hasWOMobileClose ?? false);
-    // Where work is completed, a vendor leaves closing it to the organization.
-    return session.superVendor || !session.isShowComplete;
+    if (session.vendorEmployee) return !leavesClosing(session);
+    return !isTimed && (building?.hasWOMobileClose ?? false);
   }
 
   function nextStep(): NextStep {

@@ -5,7 +5,7 @@ import { getPropsReq } from '../../../core/queue/write.ts';
 import { decodeSession } from '../../../core/session/session-decode.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { decodeWorkOrder } from '../../work-order.ts';
-import { faultsIn, isSignatureReplaced, type Closing } from './rules.ts';
+import { faultsIn, lacksLabor, isSignatureReplaced, type Closing } from './rules.ts';
 
 const { SUMMARY_REQUIRED, COMMENT_REQUIRED, LABOR_BEFORE_CLOSING, SIGNATURE_REQUIRED } = STRINGS;
 
@@ -82,4 +82,19 @@ test('A refused signature is replaced by another one, not by itself or another r
   };
   expect(isReplaced('1.png', '2.png')).toBe(false);
   expect(isReplaced('1.png', '3.png')).toBe(true);
+});
+
+test.each([
+  ['a technician', {}, true],
+  ['a vendor who only completes', { vendorEmployee: 'true', isShowComplete: 'true' }, false],
+  ['a vendor who closes', { vendorEmployee: 'true' }, true],
+  [
+    'a vendor with more rights',
+    { vendorEmployee: 'true', isShowComplete: 'true', superVendor: 'true' },
+    true,
+  ],
+])('The hours of %s count as labor that closing needs: %s', (_user, rights, isLabor) => {
+  const server = { protocol: 'https', endpoint: 'example.com' } as const;
+  const session = decodeSession({ onCloseRequireTimeWO: 'true', ...rights }, server, '');
+  expect(lacksLabor({ order: decodeWorkOrder(ORDER), session })).toBe(isLabor);
 });

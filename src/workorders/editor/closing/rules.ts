@@ -29,9 +29,16 @@ export interface Case {
   readonly session: Session;
 }
 
-/** Whether the order lacks the labor that closing it needs. Completing it needs none. */
+/**
+ * Whether the order lacks the labor that closing it needs. Completing it needs none. A vendor who leaves closing
+ * to the organization books plain hours: labor would bill them at the organization's own rates.
+ */
 export const lacksLabor = ({ order, session }: Omit<Case, 'building'>) =>
-  session.onCloseRequireTimeWO && !hasLabor(order.history);
+  session.onCloseRequireTimeWO && !leavesClosing(session) && !hasLabor(order.history);
+
+/** Where work is completed, a vendor leaves closing it to the organization. */
+export const leavesClosing = ({ vendorEmployee, superVendor, isShowComplete }: Session) =>
+  vendorEmployee && !superVendor && isShowComplete;
 
 /** Why it can't be closed with this summary, in the order in which the user is told. */
 export function faultsIn(
