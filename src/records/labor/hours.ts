@@ -20,12 +20,15 @@ interface Ids {
   readonly save: string;
 }
 
-/** Their call also carries the record's status, which others may change meanwhile. */
+/**
+ * Their call also carries the record's status, which others may change meanwhile. It is sent with each closing, even if
+ * no hours were entered: then it touches nothing, and nobody misses it.
+ */
 export function addHours(hours: string, qorsrstatus: string) {
   return {
     parameters: { thrs: Number(hours), fsbmt: 'submitHours' as const, qorsrstatus },
     serverWins: { qorsrstatus },
-    touches: addition('labor'),
+    touches: isWorkTime(hours) ? addition('labor') : [],
     formValues: [[STRINGS.HOURS, hours]] as const,
   };
 }

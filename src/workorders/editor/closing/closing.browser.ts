@@ -12,6 +12,7 @@ import { myTasks } from '../../../records/my-tasks.ts';
 import { save } from '../../../records/save.ts';
 import { addMyTasksItem } from '../../../records/stored-tasks.ts';
 import { startClient } from '../../../testing/client.ts';
+import { untilNoneWaits } from '../../../testing/refusals.ts';
 import { field, press, shows, type } from '../../../testing/screen.ts';
 import { readClocks, setClockStatus } from '../../../timer/clocks.ts';
 import { registerWorkOrders } from '../../register.ts';
@@ -205,6 +206,34 @@ test('Labor that was refused and waits to be sent again isn’t asked for a seco
   await shows('news', 'Closed: Leak, #17');
   expect(said).toEqual([]);
   expect(await sent()).toEqual(['submitAddLabor', 'submitCommentandClose', 'submitHours']);
+});
+
+test('Who closes a refused work order anew isn’t asked about hours that they never entered', async () => {
+  await type('txtSaveCompleteWOHours', '');
+  let isRefused = true;
+  const accepted: string[] = [];
+  ({ said } = await startClient({
+    session: { onCloseRequireTimeWO: false, showWO: true },
+    server({ fsbmt }) {
+      if (fsbmt && !isRefused) accepted.push(fsbmt);
+      return { success: !fsbmt || !isRefused };
+    },
+  }));
+  async function close(): Promise<void> {
+    await removeQuestions();
+    await resetTo('pageMenu');
+    await openSummary();
+    await type(SUMMARY, 'All dry again');
+    await press('btnSaveCompleteWOSummary');
+  }
+  const calls = ['submitCommentandClose', 'submitHours'];
+  await close();
+  await vi.waitFor(async () => expect(await sent()).toEqual(calls));
+  await untilNoneWaits();
+  expect((await getRefusedCalls()).map(({ fsbmt }) => fsbmt)).toEqual(calls);
+  isRefused = false;
+  await close();
+  await vi.waitFor(async () => expect([...said, ...(await sent()), ...accepted]).toEqual(calls));
 });
 
 test('Who has typed something in the work order and not saved it is asked before it ends', async () => {
