@@ -4,6 +4,7 @@ import {
   delTransact,
   getCalls,
   getRefusedCalls,
+  getUnseenRefusals,
   hasCalls,
   hasCallsInstant,
   sendAgain,
@@ -295,6 +296,25 @@ test.each<[string, () => Promise<void>, object, Outcome]>([
   expect(asked[0]!['utoken']).not.toBe(refused[0]!.reqId);
   expect(await hasCallsInstant()).toBe(false);
   expect(await getRefusedCalls()).toEqual([]);
+});
+
+test.each<[string, Write<ReturnType<typeof decodeWorkOrder>>[], object, string]>([
+  ['takes an order that a colleague has by now', reassign(to(MINE), session), bosTask, 'closeTask'],
+  ['puts a closed order on hold', [putOnHold(hold, false), resolveHold()], closed, 'submitComment'],
+])('who %s, and has closed it since, needn’t decide again', async (_, decide, since, sent) => {
+  const asked: Asked[] = [];
+  await startClient({
+    session: { partyId: 7 },
+    server(now) {
+      if (now['fsbmt']) asked.push(now);
+      return { data: [{ ...known, ...since }] };
+    },
+  });
+  await order(...decide, closing);
+  expect(await hasCalls()).toBe(false);
+  expect(asked).toMatchObject([{ fsbmt: sent }]);
+  expect(await getUnseenRefusals()).toEqual([]);
+  expect((await getRefusedCalls()).every(({ isSuperseded }) => isSuperseded)).toBe(true);
 });
 
 const stored = async <T>(kind: { readonly read: (id: string) => Promise<T | undefined> }) =>

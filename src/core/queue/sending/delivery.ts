@@ -38,7 +38,7 @@ import {
   type Lane,
   type QueuedCall,
 } from '../table.ts';
-import { closesRecord } from '../touched-parts.ts';
+import { closesRecord, isSameRecord } from '../touched-parts.ts';
 import type { Refusal } from '../unstored.ts';
 import { createdPlaceholder, neededPlaceholders, sendsPicture } from '../write.ts';
 
@@ -234,9 +234,20 @@ const isEnding = (verdict: Answer['verdict']): verdict is Ending =>
 /** Takes a call out of the queue that is never sent. */
 async function end(owner: string, call: QueuedCall, ending: Ending, reply: string): Promise<void> {
   if (ending === 'lost') return refuseWithDependents(owner, call, { isLost: true });
-  if (ending === 'conflict') return refuseWithDependents(owner, call, { reply, isConflict: true });
+  if (ending === 'conflict') {
+    const isTold = await isClosedSince(owner, call);
+    return refuseWithDependents(owner, call, { reply, isConflict: true, isTold });
+  }
   await deleteCalls([call]);
   await emitIfDrained(owner);
+}
+
+/** Whether its author has closed the record since: then it doesn't matter any more who has it, or had it on hold. */
+async function isClosedSince(owner: string, { number, write }: QueuedCall): Promise<boolean> {
+  const later = (await queuedCalls(owner)).filter((one) => one.number > number);
+  return later.some(
+    (one) => write && one.write && closesRecord(one.write) && isSameRecord(one.write, write),
+  );
 }
 
 async function refuse(
