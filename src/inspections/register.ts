@@ -24,7 +24,11 @@ export function registerInspections(): void {
     pageSectionStatus: () => import('./editor/status/section-status-page.ts'),
     pageSectionEdit: () => import('./editor/status/section-edit-page.ts'),
   });
-  registerScreen('insp', { key: inspections.key, renew: updateSingleInspection });
+  registerScreen('insp', {
+    key: inspections.key,
+    renew: updateSingleInspection,
+    reopen: inspections.reopen,
+  });
   registerRebaser('insp', async () => (await import('./answering/rebaser.ts')).rebaser);
   refreshAfterCreate();
   registerModule({

@@ -19,7 +19,7 @@ export function registerPMTasks(): void {
     pageUnscheduledTaskEdit: () => import('./create/unscheduled-task-edit-page.ts'),
     pageSaveCompletePMSummary: () => import('./editor/closing/save-complete-pm-summary-page.ts'),
   });
-  registerScreen('pm', { key: pmTasks.key, renew: updateSinglePM });
+  registerScreen('pm', { key: pmTasks.key, renew: updateSinglePM, reopen: pmTasks.reopen });
   registerRebaser('pm', async () => rebaser);
   registerModule({
     tile: pmTasksTile,

@@ -37,11 +37,13 @@ import { saveDay, timeCard } from '../timecards/repository.ts';
 import { closeWork, putOnHold, reassign } from '../workorders/editor/changes.ts';
 import { registerWorkOrders } from '../workorders/register.ts';
 import { myWorkOrders, workOrders } from '../workorders/repository.ts';
+import { decodeWorkOrder } from '../workorders/work-order.ts';
 import { rollBack } from './roll-back.ts';
 import { myTasks } from './my-tasks.ts';
 import { SILENTLY } from './reassign/assignment.ts';
 import { addMyTasksItem, removeMyTasksItem } from './stored-tasks.ts';
-import { save } from './save.ts';
+import { newPlaceholder } from './reference.ts';
+import { create, save } from './save.ts';
 
 const ORDER = { serviceRequestId: 17, buildingId: 40 };
 const TASK = {
@@ -151,6 +153,28 @@ test('a change that is given up unsent is gone from its record in ON-DEMAND mode
   expect(await isHeld()).toBe(true);
   await delTransact((await getCalls())[0]!.reqId);
   await vi.waitFor(async () => expect(await isHeld()).toBe(false));
+});
+
+test('a new order that was closed before the server refused it is among the user’s own again', async () => {
+  await startClient({
+    session: { showWO: true, partyId: 7 },
+    server: ({ fsbmt }) => ({ success: !fsbmt }),
+  });
+  await rollBack(stay());
+  const id = newPlaceholder('VANTROwo');
+  const placeholder = { serviceRequestId: id, externalMapping: id };
+  const order = decodeWorkOrder({ ...ORDER, ...placeholder, assignToSelected: 7, status: 'New' });
+  const creation = { parameters: { fsbmt: 'submitNew' }, touches: addition('record') } as const;
+  await save(workOrders, await create(workOrders, order, creation), CLOSING[0]);
+  const shown = async () => [
+    (await workOrders.read(id))!.status,
+    await myWorkOrders.shown().read(),
+  ];
+  expect(await shown()).toEqual(['Closed', undefined]);
+  await untilNoneWaits();
+  await vi.waitFor(async () =>
+    expect(await shown()).toMatchObject(['New', [{ serviceRequestId: id }]]),
+  );
 });
 
 interface Refused {

@@ -4,8 +4,14 @@
  * what the server has, and what is entered there once more is sent. If the change is sent again and accepted
  * after all, the record is read once more.
  */
-import { getRefusedCalls, hasCallsInstant, isRefusedRecord, onQueue } from '../core/queue/queue.ts';
-import { movesRecord } from '../core/queue/touched-parts.ts';
+import {
+  getRefusedCalls,
+  hasCallsInstant,
+  isRefusedRecord,
+  onQueue,
+  unsentRecords,
+} from '../core/queue/queue.ts';
+import { closesRecord, movesRecord } from '../core/queue/touched-parts.ts';
 import { singleFlight } from '../core/single-flight.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { keepFresh, renewList } from '../sync/engine/fresh.ts';
@@ -62,10 +68,21 @@ export async function rollBack(signal: AbortSignal): Promise<void> {
 
 async function renewByKey(key: string, signal: AbortSignal): Promise<void> {
   // The server has refused to create it: only this device has it.
-  if (await isRefusedRecord(key)) return;
+  const isOnlyHere = await isRefusedRecord(key);
+  const status = isOnlyHere && (await statusBeforeClosing(key));
   for (const [, screen] of allScreens()) {
     const beginning = await screen.key('');
     if (!key.startsWith(beginning)) continue;
-    await screen.renew(key.slice(beginning.length), signal, { always: true });
+    const id = key.slice(beginning.length);
+    if (!isOnlyHere) await screen.renew(id, signal, { always: true });
+    else if (status) await screen.reopen?.(id, status);
   }
+}
+
+/** Of a record whose closing was refused, too: no list would have it any more. Undefined while changes wait. */
+async function statusBeforeClosing(key: string): Promise<string | undefined> {
+  if ((await unsentRecords()).has(key)) return undefined;
+  const ofRecord = (await getRefusedCalls()).filter(({ write }) => write?.recordKey === key);
+  const closing = ofRecord.find(({ write }) => closesRecord(write));
+  return closing?.write?.base?.['status']?.toString();
 }

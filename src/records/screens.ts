@@ -9,6 +9,8 @@ export interface Screen {
     signal: AbortSignal,
     when: { readonly always: true },
   ) => Promise<unknown>;
+  /** For records that can be created and closed without a network: opens one again, with this status. */
+  readonly reopen?: (id: string, status: string) => Promise<void>;
 }
 
 const screens = new Map<string, Screen>();

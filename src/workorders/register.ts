@@ -43,7 +43,11 @@ export function registerWorkOrders(): void {
     },
     'workorders',
   );
-  registerScreen('wo', { key: workOrders.key, renew: updateSingleWO });
+  registerScreen('wo', {
+    key: workOrders.key,
+    renew: updateSingleWO,
+    reopen: workOrders.reopen,
+  });
   registerRebaser('wo', async () => rebaser);
   registerModule({
     tile: workOrdersTile,

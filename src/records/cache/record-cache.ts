@@ -56,6 +56,13 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     ];
   }
 
+  /** Gives a record that was closed here the status back that it had before, so that lists have it again. */
+  async function reopen(id: string, status: string): Promise<void> {
+    const closed = await read(id);
+    if (!closed || kind.isOpen?.(closed) !== false) return;
+    await tryStore(commit(await change(closed, (stored) => ({ ...stored, status }))));
+  }
+
   /** The operation that updates a stored record alone, for instance after one of its parts was read. */
   function updateOp(id: string, change: (stored: T) => T): StoreOp {
     return [
@@ -117,6 +124,7 @@ export function createRecordCache<T extends Editable, R extends Identified>(kind
     read,
     add,
     change,
+    reopen,
     updateOp,
     forget,
     files,
