@@ -7,7 +7,7 @@ import { live } from 'lit-html/directives/live.js';
 import { caption, type Captioned } from '../kit/controls/caption.ts';
 import { duration } from '../kit/controls/duration.ts';
 import { showFault } from '../kit/controls/fault.ts';
-import { localText, momentIn } from '../kit/controls/moments.ts';
+import { LAST, localText, momentIn } from '../kit/controls/moments.ts';
 
 interface Field extends Captioned {
   readonly label: string;
@@ -60,6 +60,7 @@ export function limitedMoment(field: Field) {
     <input
       id=${id}
       type="datetime-local"
+      max=${LAST['datetime-local']}
       aria-required=${isRequired}
       .value=${live(input?.id === id ? (input as HTMLInputElement).value : text)}
       @input=${type}

@@ -83,6 +83,44 @@ test('A date that can’t be read stands beside its field until another is chose
   expect(field.value).toBe('');
 });
 
+test('A date is typed on a keyboard, and none counts before its year is complete', async () => {
+  const entered: string[] = [];
+  const draw = (value: string): void => {
+    const change = (date: string) => {
+      entered.push(date);
+      draw(date);
+    };
+    render(dateField({ id: 'txtBirth', label: 'BIRTH', value, change }), holder);
+  };
+  draw('');
+  const field = holder.querySelector('input')!;
+  field.focus();
+  await userEvent.keyboard('08151980');
+  expect([field.value, ...entered]).toEqual(['1980-08-15', '08/15/1980']);
+
+  field.blur();
+  field.focus();
+  await userEvent.keyboard('070419');
+  draw(entered.at(-1)!);
+  expect(field.value).toBe('0019-07-04');
+  field.blur();
+  expect([field.value, entered.at(-1)]).toEqual(['1980-07-04', '07/04/1980']);
+
+  field.focus();
+  await userEvent.keyboard('{Backspace}{ArrowRight}{Backspace}{ArrowRight}{Backspace}');
+  field.blur();
+  expect([field.value, entered.at(-1)]).toEqual(['', '']);
+});
+
+test('A date and its time are typed in one go', async () => {
+  const entered: string[] = [];
+  const change = (text: string) => entered.push(text);
+  render(momentField({ id: 'txtSeen', label: 'SEEN', value: '', change }), holder);
+  holder.querySelector('input')!.focus();
+  await userEvent.keyboard('010420270930PM');
+  expect(entered).toEqual(['01/04/2027 09:30 PM']);
+});
+
 test.each([
   [timeField, '01:05 PM', '13:05', '23:30', '11:30 PM'],
   [

@@ -8,7 +8,7 @@ import { live } from 'lit-html/directives/live.js';
 import { formatDate, formatTime, parseDate, parseDt, parseTime } from '../../core/text/dates.ts';
 import { caption, type Captioned } from './caption.ts';
 import './length-limit.ts';
-import { localText, momentIn } from './moments.ts';
+import { LAST, localText, momentIn } from './moments.ts';
 import { selectWhole } from './select-whole.ts';
 
 interface Field extends Captioned {
@@ -144,6 +144,10 @@ export function writtenIn(input: HTMLInputElement): string | undefined {
   return chosen ? WRITTEN[input.type as keyof typeof WRITTEN].write(chosen) : '';
 }
 
+/** On a keyboard, 2027 begins as the year 2. Browsers report that as a date, too. */
+const isHalfTyped = ({ validity, value }: HTMLInputElement) =>
+  validity.badInput || /^0\d{3}-/.test(value);
+
 /**
  * A date as text, such as 08/15/2016. A text that is no date is shown beside the field until a date is
  * chosen.
@@ -159,20 +163,36 @@ export const momentField = (field: Field) => writtenField('datetime-local', fiel
 function writtenField(type: keyof typeof WRITTEN, field: Field): TemplateResult {
   const { id, value, change, isRequired } = field;
   const moment = WRITTEN[type].read(value);
-  const choose = ({ target }: Event) => {
+  const text = moment ? localText(moment, type) : '';
+  const focused = document.activeElement;
+  const isTyping = focused instanceof HTMLInputElement && focused.id === id && isHalfTyped(focused);
+  /** What the form has, as the field holds it. */
+  let known = text;
+  function choose({ target }: Event): void {
     const input = target as HTMLInputElement;
     // A half-typed date is reported neither as a date nor as removed.
-    if (!input.validity.badInput) change?.(writtenIn(input)!);
-  };
+    if (isHalfTyped(input) || input.value === known) return;
+    known = input.value;
+    change?.(writtenIn(input)!);
+  }
+  function leave(event: Event): void {
+    const input = event.target as HTMLInputElement;
+    // What the form doesn't have must not look as if.
+    if (isHalfTyped(input)) input.value = known;
+    // Browsers don't tell that the last part of a date was removed.
+    else choose(event);
+  }
   return html`<label class="field">
     ${caption(field)}
     <input
       id=${id}
       type=${type}
+      max=${LAST[type] ?? nothing}
       aria-required=${isRequired ?? nothing}
       ?readonly=${!change}
-      .value=${live(moment ? localText(moment, type) : '')}
+      .value=${live(isTyping ? focused.value : text)}
       @change=${choose}
+      @blur=${leave}
     />
     ${value && !moment ? html`<span>${value}</span>` : nothing}
   </label>`;

@@ -12,6 +12,9 @@ export function momentIn(
   return new Date(type === 'time' ? `${localText(day, 'date')}T${value}` : value);
 }
 
+/** The last moment, by type: without it browsers take six digits for the year, those of the time included. */
+export const LAST = { date: '9999-12-31', 'datetime-local': '9999-12-31T23:59', time: undefined };
+
 /** The text that a field of this type takes. */
 export function localText(moment: Date, type: string): string {
   const local = new Date(moment.getTime() - moment.getTimezoneOffset() * 60_000).toISOString();
