@@ -11,12 +11,17 @@ type ReadCode = (picture: HTMLVideoElement) => Promise<string | undefined>;
 export async function createDetector(): Promise<ReadCode> {
   const { BarcodeDetector: own } = globalThis as { BarcodeDetector?: typeof Detector };
   const known = (await own?.getSupportedFormats().catch(() => [])) ?? [];
-  const detector =
+  let detector =
     own && known.includes('qr_code')
       ? new own({ formats: FORMATS.filter((format) => known.includes(format)) })
       : await fromLibrary();
   return async (picture) => {
-    const [code] = await detector.detect(picture);
+    const [code] = await detector.detect(picture).catch(async (error: unknown) => {
+      // Some phones have the browser's detector, but not the service that it needs.
+      if (!own || !(detector instanceof own)) throw error;
+      detector = await fromLibrary();
+      return detector.detect(picture);
+    });
     return code?.rawValue;
   };
 }

@@ -3,9 +3,22 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { webScanner } from './scanner.ts';
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
-test('The code that the camera sees is read, and the camera goes off', async () => {
+/** As on phones that lack the service behind it. */
+class BrokenDetector {
+  static getSupportedFormats = () => Promise.resolve(['qr_code']);
+  detect = () => Promise.reject(new DOMException('', 'NotSupportedError'));
+}
+
+test.each([
+  ['', undefined],
+  [', though the browser’s own detector fails', BrokenDetector],
+])('The code that the camera sees is read, and the camera goes off%s', async (_, detector) => {
+  if (detector) vi.stubGlobal('BarcodeDetector', detector);
   const canvas = document.createElement('canvas');
   await toCanvas(canvas, 'PUMP-1201 ü', { width: 320, margin: 4 });
   const stream = canvas.captureStream(10);
