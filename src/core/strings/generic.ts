@@ -13,6 +13,7 @@ export const GENERIC = {
   CANCEL_WRITE_BUTTONS: ['Cancel', 'Write Name'],
   CANCEL_DELETE_BUTTONS: ['Cancel', 'Delete'],
   CANCEL_SEND_BUTTONS: ['Cancel', 'Send'],
+  CANCEL_OPEN_BUTTONS: ['Cancel', 'Open'],
   CANCEL_REFRESH_BUTTONS: ['Cancel', 'Refresh'],
   CONTINUE_CANCEL_BUTTONS: ['Continue', 'Cancel'],
   KEEP_REPLACE_BUTTONS: ['Keep', 'Replace'],
@@ -179,6 +180,7 @@ export const GENERIC = {
   // Photos and files.
   NO_CAMERA: 'This device does not appear to have a camera',
   SORRY_FILES_NOT_SUPPORTED: 'Sorry, this file type is not supported on your device.',
+  FILE_IS_HERE: 'The file is on your phone now.',
   NOT_ALLOWED_CAMERA:
     'Vantro may not use the camera. Please allow it in the settings of your phone or browser.',
   CAMERA_IN_USE: 'Another app is using the camera. Please close it there and try again.',

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { attempt } from '../../kit/failures.ts';
 import { currentPage, registerPages, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
@@ -29,4 +29,19 @@ test('a photo that took long doesn’t come between the user and what they do si
   await Promise.all([first, second]);
   expect(currentPage()).toBe('pageLogin');
   expect(said).toEqual([]);
+});
+
+test('an iPhone, which opens no file long after the tap, is given another tap', async () => {
+  Object.assign(navigator, { standalone: true, canShare: () => true });
+  onTestFinished(() => void Reflect.deleteProperty(navigator, 'standalone'));
+  const tooLate = new DOMException('No tap', 'NotAllowedError');
+  const share = vi.fn().mockRejectedValueOnce(tooLate).mockResolvedValue(undefined);
+  Object.assign(navigator, { share });
+  const { said } = await startClient({
+    server: () => new Blob(['lease'], { type: 'application/pdf' }),
+    press: () => 2,
+  });
+  await openFile(decodeAttachment({ link: '/lease.pdf' }));
+  expect(share).toHaveBeenCalledTimes(2);
+  expect(said).toEqual(['The file is on your phone now.']);
 });

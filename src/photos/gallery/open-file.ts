@@ -1,7 +1,7 @@
 /** Opens a file of a record: a picture on a page of the client, any other file in the device's viewer. */
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { readSettings } from '../../core/session/settings.ts';
-import { nalert } from '../../kit/dialogs.ts';
+import { agrees, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { device } from '../../device/bridge.ts';
 import { transition } from '../../kit/pages.ts';
@@ -29,7 +29,14 @@ export async function openFile(
     return;
   }
   const named = new File([file], attachment.filename || file.name, { type: file.type });
-  if (!(await device.links.launchApp(named))) await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
+  const launch = () => device.links.launchApp(named);
+  if (await launch()) return;
+  // iPhones open a file only within seconds of a tap, and a slow download takes longer.
+  if (!navigator.userActivation.isActive) {
+    if (!(await agrees(STRINGS.FILE_IS_HERE, STRINGS.CANCEL_OPEN_BUTTONS)) || (await launch()))
+      return;
+  }
+  await nalert(STRINGS.SORRY_FILES_NOT_SUPPORTED);
 }
 
 /** The file is undefined if it can't be downloaded now. */
