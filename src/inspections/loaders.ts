@@ -187,7 +187,9 @@ export function renewMyInspections(isAskedFor = false): Promise<void> {
 
 /** The same for all inspections that they may see. In ON-DEMAND mode, opening that list is asking for it. */
 export function renewAllInspections(isAskedFor = getPMO().syncMode === 'ON-DEMAND'): Promise<void> {
-  return renewList(allInspections.key, (run) => load(run, ALL), { isAskedFor });
+  // As in `lookUp`, an answer that never comes must not keep the list loading for minutes.
+  const read = (run: Run) => load(run.part({ isOptional: true }), ALL);
+  return renewList(allInspections.key, read, { isAskedFor });
 }
 
 /** Reads all of the user's own inspections again, even those that haven't changed. */

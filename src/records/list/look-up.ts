@@ -33,8 +33,10 @@ export function lookUp<T extends Identified, R extends Identified, Sent extends 
 }: Lookup<T, R, Sent>): Source<R> {
   const rows = found.for(lookup);
   async function read(run: Run): Promise<void> {
-    const fresh = await readList(run, { ...source, rows: NONE });
-    if (fresh.shouldStore && latest.get(found.key) === lookup) await store(run, fresh);
+    // Whoever asks again shares this read: an answer that never comes would keep the list loading for minutes.
+    const awaited = run.part({ isOptional: true });
+    const fresh = await readList(awaited, { ...source, rows: NONE });
+    if (fresh.shouldStore && latest.get(found.key) === lookup) await store(awaited, fresh);
   }
   return {
     rows,
