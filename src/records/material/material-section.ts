@@ -31,7 +31,7 @@ interface Ids extends BillingIds {
   readonly add: string;
 }
 
-const NOTHING_CHOSEN = { category: '0', material: '0', markup: null as string | null };
+const NOTHING_CHOSEN = { material: '0', markup: null as string | null };
 const NO_MATERIAL = { ...NOTHING_CHOSEN, ...NO_BILLING, quantity: '1' };
 
 export function materialSection<T extends Editable, K extends Billed>(
@@ -42,9 +42,11 @@ export function materialSection<T extends Editable, K extends Billed>(
   return async ({ draftKey, signal, saveTyped, redraw }: Editor<T>) => {
     const typed = await draft(`${draftKey}_material`, NO_MATERIAL, signal);
     const startsOpen = typed.isUnsaved;
+    /** Only narrows the materials, so it is no input that a closing would ask about. */
+    let category = '0';
 
     function shown({ building }: SectionProps<T, K>) {
-      const { category, material, markup } = typed.value;
+      const { material, markup } = typed.value;
       const categories = categoriesOf(building);
       // If the chosen category is gone, the materials of all categories are shown.
       const chosen = categories.find(({ id }) => id === category) ?? categories[0]!;
@@ -68,6 +70,7 @@ export function materialSection<T extends Editable, K extends Billed>(
 
     async function choose(chosen: Material, { building }: SectionProps<T, K>): Promise<void> {
       if (chosen !== CREATE_NEW) return use(chosen);
+      category = '0';
       typed.change(NOTHING_CHOSEN);
       redraw();
       const { buildingId, materialsMarkup: markups } = building!;
@@ -95,7 +98,8 @@ export function materialSection<T extends Editable, K extends Billed>(
     }
 
     return (props: SectionProps<T, K>) => {
-      const { categories, category, materials, material, markups, markup } = shown(props);
+      const known = shown(props);
+      const { categories, materials, material, markups, markup } = known;
       if (!isOffered(props) || !materials.some(canBeChosen)) return nothing;
       return html`<details id=${ids.section} ?open=${startsOpen}>
         <summary><h2>Add Material</h2></summary>
@@ -106,9 +110,10 @@ export function materialSection<T extends Editable, K extends Billed>(
                   id: ids.category,
                   label: 'CATEGORY',
                   rows: categories,
-                  chosen: category,
+                  chosen: known.category,
                   choose({ id }) {
-                    typed.change({ category: id, material: '0' });
+                    category = id;
+                    typed.change({ material: '0' });
                     redraw();
                   },
                 })
