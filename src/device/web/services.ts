@@ -8,7 +8,6 @@ import { webLinks } from './links.ts';
 import { webLocation } from './location.ts';
 import { webMail } from './mail.ts';
 import { webNotes } from './storage/notes.ts';
-import { OWN_TABLE } from './storage/own-values.ts';
 import { webPhone, webNetwork } from './phone.ts';
 import { webPush } from './push.ts';
 import { webScanner } from './scanner/scanner.ts';
@@ -19,7 +18,6 @@ import { webTransfer } from './transfer.ts';
 export function webServices(options: { database: string; tables: TableDescriptions }): Services {
   const database = new Database(options.database, {
     ...options.tables,
-    [OWN_TABLE]: {},
     [SECRETS_TABLE]: {},
     [FILES_TABLE]: {},
     [SIZES_TABLE]: {},

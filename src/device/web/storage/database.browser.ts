@@ -40,6 +40,17 @@ test('windows that start at once make the tables together', async () => {
   expect(await get(windows[0]!, 'values', 3)).toBe(3);
 });
 
+test('writes that change different tables have one in common, so that they never run at once', async () => {
+  const database = new Database(name, { values: {}, files: {} });
+  await database.connection();
+  const begun = vi.spyOn(IDBDatabase.prototype, 'transaction');
+  onTestFinished(() => begun.mockRestore());
+  await put(database, 'values', 1, 'key');
+  await put(database, 'files', 1, 'key');
+  const [one, other] = begun.mock.calls.map(([tables]) => new Set(tables));
+  expect([...one!].filter((table) => other!.has(table))).toHaveLength(1);
+});
+
 test('the connection comes back after the browser has closed it', async () => {
   const database = new Database(name, { values: {} });
   await put(database, 'values', 'kept', 'key');

@@ -22,6 +22,13 @@ export type TableDescriptions = Readonly<Record<string, Table>>;
 
 type Mode = 'readonly' | 'readwrite';
 
+/**
+ * The device layer's own table, which is hardly ever read. Every write takes it along, so that the browser runs
+ * writes one after the other, those of all windows included: if Chromium dies during two at once, it takes the
+ * database for damaged at its next start, and deletes it with all unsent work.
+ */
+export const OWN_TABLE = 'device';
+
 /** In milliseconds: how long another window may block new tables, by keeping its connection open. */
 const BLOCKED_FOR = 5000;
 const A_YEAR = 365 * 24 * 60 * 60;
@@ -47,7 +54,7 @@ export class Database implements DataStorage {
 
   constructor(name: string, tables: TableDescriptions) {
     this.#name = name;
-    this.#tables = tables;
+    this.#tables = { ...tables, [OWN_TABLE]: {} };
   }
 
   /** The open connection: a new object each time the database was opened. */
@@ -200,8 +207,9 @@ export class Database implements DataStorage {
   }
 
   async #begin<M extends Mode>(tables: readonly string[], mode: M, durability: Durability) {
+    const scope = mode === 'readonly' ? tables : new Set([...tables, OWN_TABLE]);
     const begin = (connection: IDBPDatabase) =>
-      connection.transaction([...tables], mode, { durability });
+      connection.transaction([...scope], mode, { durability });
     const opening = this.connection();
     const connection = await opening;
     try {

@@ -1,7 +1,5 @@
 /** Values that the device layer creates once and stores for itself, such as its encryption key. */
-import type { Database } from './database.ts';
-
-export const OWN_TABLE = 'device';
+import { OWN_TABLE, type Database } from './database.ts';
 
 /**
  * Returns the stored value, or creates it. If two windows do so at the same time, both get the first one's.
