@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getCalls, hasCalls } from '../core/queue/queue.ts';
+import { getPMO } from '../core/session/session.ts';
 import { endStay } from '../core/session/stay.ts';
+import { transact } from '../core/store/database.ts';
 import { onChanged } from '../core/store/store.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { device } from '../device/bridge.ts';
@@ -60,6 +62,18 @@ test('Of two windows with the same message one sends it, and what the other has 
   next.typed.change({ subject: 'Evening' });
   await next.send();
   expect(await queued()).toEqual(['Noon', 'Evening']);
+});
+
+test('A message that another window has just sent is left without an error, before that window says so', async () => {
+  const message = await open();
+  message.typed.change({ subject: 'Noon' });
+  const sent = JSON.stringify([message.typed.value.id]);
+  await transact(['values'], 'readwrite', (transaction) =>
+    transaction.objectStore('values').put(sent, `endedMessages${getPMO().id}`),
+  );
+  await message.send();
+  expect(await queued()).toEqual([]);
+  expect(leave).toHaveBeenCalledOnce();
 });
 
 test('Without room a message stays as it was typed, and is sent once there is some', async () => {

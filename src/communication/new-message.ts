@@ -89,14 +89,16 @@ export async function newMessage<E extends object>(
 
   /** Stores the message in the queue. If that fails, the draft stays as it was. */
   async function queue(write: QueuedWrite): Promise<void> {
+    let hasEnded = false;
     const endOnce = ended.updateOp((ids) => {
-      if (ids.includes(id)) throw new Error(`${kind} ${id} has ended before.`);
+      hasEnded = ids.includes(id);
+      if (hasEnded) throw new Error(`${kind} ${id} has ended before.`);
       return end(ids);
     });
     try {
       await makeCall(write, [endOnce, typed.removal]);
     } catch (error) {
-      if (await leaveEnded()) return;
+      if (await leaveEnded(hasEnded)) return;
       throw error;
     }
     sayThatItWaits(kind);
@@ -109,9 +111,12 @@ export async function newMessage<E extends object>(
     await forgetTaken(photoKey);
   }
 
-  /** Leaves a message that was sent or discarded in another window; false if it wasn't. */
-  async function leaveEnded(): Promise<boolean> {
-    if (!(await ended.read()).includes(id)) return false;
+  /**
+   * Leaves a message that was sent or discarded in another window; false if it wasn't. The list in memory lacks it
+   * until word of that window arrives.
+   */
+  async function leaveEnded(isKnown = false): Promise<boolean> {
+    if (!isKnown && !(await ended.read()).includes(id)) return false;
     say(STRINGS.ENDED_ELSEWHERE);
     await close();
     return true;
