@@ -84,8 +84,10 @@ async function tryFor(seconds: number, every = 30): Promise<boolean> {
 test.each<[string, unknown[]]>([
   ['an empty answer means yes', ['']],
   ['so does JSON that says nothing of a success', ['[]']],
+  ['so do plain words', ['OK']],
+  ['so does XML', ['<?xml version="1.0"?><response>1</response>']],
   ['a session that was dead', [NO, YES]],
-  ['a server that was busy for a moment', [NO, PAGE, 'Busy', NO, YES]],
+  ['a server that was busy for a moment', [NO, PAGE, '{"succ', NO, YES]],
 ])('no answer loses a write too soon: %s', async (_, answers) => {
   const times = answers.length;
   toWrite = () => answers.shift();
@@ -98,6 +100,7 @@ test.each<[string, unknown[]]>([
 test.each<[string, unknown, boolean, unknown?]>([
   ['answers everything with a page', PAGE, false],
   ['answers everything with nothing', '', true, ''],
+  ['answers everything with plain words', 'Busy', true, 'Busy'],
   ['lets nobody in', NO, false],
 ])('a server that %s is not believed, however long', async (_, read, mayLogIn, answer = PAGE) => {
   allowSending();

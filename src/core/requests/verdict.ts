@@ -34,6 +34,9 @@ export function judge(answer: string | RequestFailure, longestNo = LONGEST_NO): 
   return isDenied(json) ? 'rejected' : 'accepted';
 }
 
+/** Whether a reply that can't be read is a page, such as that of a log-in, or was cut off on its way. */
+export const isErrorPage = (reply: string): boolean => /^\s*[[{"]|<(!doctype\s+)?html/i.test(reply);
+
 function judgeStatus(status: number): Verdict {
   if (status === 0) return 'no network';
   if (TOO_LARGE.includes(status)) return 'rejected';

@@ -4,7 +4,7 @@ import { logError } from '../../errors.ts';
 import type { Parameters, RequestProps } from '../../requests/builders.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { makeDirectRequest } from '../../requests/send.ts';
-import { judge, type Verdict } from '../../requests/verdict.ts';
+import { isErrorPage, judge, type Verdict } from '../../requests/verdict.ts';
 import { isStorageFull } from '../../store/try-store.ts';
 import { isCurrentSession, sessionLives } from '../access.ts';
 import { emitAccepted, onQueue } from '../events.ts';
@@ -87,9 +87,9 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
     const request = toRequest(rebased, stampsOf(call, write, lane), content);
     const deleted = abortWhenDeleted(call, done.signal);
     const answer = asAccepted(write, await ask(request, signal, Infinity, deleted));
-    // The server answers some calls with an empty text, but so does a broken one to everything.
-    const isEmpty = answer.failure.status === CONST.STATUS_OK && answer.reply.trim() === '';
-    const isAccepted = answer.verdict === 'accepted' || (isEmpty && (await sessionLives()));
+    // The server may answer a call with nothing, or with plain words; but so may a broken one, to everything.
+    const isPlain = answer.failure.status === CONST.STATUS_OK && !isErrorPage(answer.reply);
+    const isAccepted = answer.verdict === 'accepted' || (isPlain && (await sessionLives()));
     if (!isAccepted) return answer;
     // The changes of another user are not remembered for this one.
     if (isCurrentSession(context)) emitAccepted(rebased, write);
