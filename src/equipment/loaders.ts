@@ -12,7 +12,7 @@ import { rebaserOf } from '../records/rebaser.ts';
 import { equipmentReference, isPlaceholder, referenceParameters } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
-import { shouldStoreList, readRawList, rowsIn } from '../sync/engine/empty-lists.ts';
+import { listIn, readRawList, shouldStoreList } from '../sync/engine/empty-lists.ts';
 import { startRun, type Run, type Watcher } from '../sync/engine/run.ts';
 import { decodeEquipment, rowOf, type Equipment, type EquipmentRow } from './equipment.ts';
 import { layouts } from './fields/layout.ts';
@@ -30,8 +30,9 @@ async function loadEquipment(run: Run, buildingId: string): Promise<void> {
     equipmentRequest({ subTT: 'GetEquipmentByBuildingId', id_site: buildingId }),
     'Equipment.',
     (fields) => {
-      const groups = rowsIn(fields, 'equipmentData');
-      if (groups === false) return undefined;
+      const sent = listIn(fields, 'equipmentData');
+      if (!sent) return undefined;
+      const { rows: groups } = sent;
       return { rows: groups && machinesOf(groups), omitted: omittedCategories(groups ?? []) };
     },
   );
@@ -112,13 +113,12 @@ export function findEquipment(
 }
 
 async function readEquipment(run: Run, request: RequestProps): Promise<readonly Equipment[]> {
-  const reading = run.read(
-    request,
-    'Equipment.',
+  const reading = run.read(request, 'Equipment.', (fields) => {
     // The search by code sends them under another name.
-    ({ equipmentData, equipment = equipmentData }) =>
-      Array.isArray(equipment) ? list(equipment, decodeEquipment) : undefined,
-  );
+    const name = 'equipment' in fields ? 'equipment' : 'equipmentData';
+    const rows = listIn(fields, name)?.rows;
+    return rows && list(rows, decodeEquipment);
+  });
   return (await emptyIfRefused(reading)).filter(({ id }) => Number(id) !== 0);
 }
 

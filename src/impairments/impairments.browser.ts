@@ -33,6 +33,7 @@ const OPEN = { site: 40, assignToId: ME, impairmentTypeId: 2, status: 'Open' };
 
 /** What else the server sends with the types. */
 let also: object;
+/** Undefined while the server says that there are some, but doesn't send them. */
 let impairmentData: readonly object[] | undefined;
 let said: readonly string[];
 /** The button that the user presses when asked. */
@@ -55,7 +56,9 @@ beforeEach(async () => {
     },
     press: () => answer(),
     server: ({ subTT }) =>
-      subTT === 'getImpairmentTypes' ? { ...TYPES, ...also } : { impairmentData, timestamp: 1700 },
+      subTT === 'getImpairmentTypes'
+        ? { ...TYPES, ...also }
+        : { impairmentData, listSize: impairmentData?.length ?? 1, timestamp: 1700 },
   }));
   onTestFinished(async () => {
     await resetTo('pageMenu');
@@ -94,7 +97,7 @@ test('a building without types of impairments says so once the types are known, 
       { id: 41, groupId: 2 },
     ],
   };
-  also = { impairmentTypeData: undefined };
+  also = { impairmentTypeData: undefined, listSize: 1 };
   await transition('pageImpairmentCreate');
   await vi.waitFor(() => expect(find('ddNewImpType')).not.toBeNull());
   const says = (text: string) =>

@@ -7,6 +7,7 @@ import { getDOM } from '../../kit/controls/binding.ts';
 import type { Visit } from '../../kit/pages.ts';
 import { empty } from '../../kit/views/states.ts';
 import { Fetching } from '../../records/list/fetching.ts';
+import { listIn } from '../../sync/engine/empty-lists.ts';
 import { keepFresh } from '../../sync/engine/fresh.ts';
 import { startRun } from '../../sync/engine/run.ts';
 import { requestFor, emptyIfRefused } from '../loaders.ts';
@@ -49,9 +50,10 @@ function readHistory(id: string, signal: AbortSignal): Promise<readonly Entry[]>
     'record',
     (run) =>
       emptyIfRefused(
-        run.read(request, 'History.', ({ equipmentHistoryData: entries }) =>
-          Array.isArray(entries) ? list(entries, decodeEntry) : undefined,
-        ),
+        run.read(request, 'History.', (fields) => {
+          const entries = listIn(fields, 'equipmentHistoryData')?.rows;
+          return entries && list(entries, decodeEntry);
+        }),
       ),
     { signal },
   );

@@ -74,6 +74,18 @@ test.each([
   },
 );
 
+test.each([
+  [{ data: [], listSize: 0 }, 'none'],
+  [{ listSize: 0 }, 'none'],
+  [{ data: null }, 'none'],
+  [{ listSize: 1 }, 'a failure'],
+  [{ data: 'Error' }, 'a failure'],
+])('a reply of %o about a record that isn’t here means %s', async (reply, expected) => {
+  await startClient({ server: () => reply });
+  const found = await renew('17').catch(() => 'a failure');
+  expect(found ?? 'none').toBe(expected);
+});
+
 test('an answer gets half a minute, unless the server’s own copy is stored', async () => {
   const data = [{ serviceRequestId: '17', externalMapping: '', fcode: '1', buildingId: '' }];
   await startClient({ server: () => ({ data }) });

@@ -8,6 +8,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import { list, record, type Fields } from '../../core/text/decode.ts';
+import { listIn } from '../../sync/engine/empty-lists.ts';
 import { quietly } from '../../sync/engine/failure.ts';
 import { renewRecord, type RenewOptions } from '../../sync/engine/fresh.ts';
 import { delayListsFor } from '../../sync/engine/load-list.ts';
@@ -42,9 +43,10 @@ export async function readRecord<T extends Identified>(
 ): Promise<readonly [record: T | undefined, reply: string]> {
   const request = getReadReq({ ...parameters, ...referenceParameters(serviceRequest(id)) });
   const name = isPlaceholder(id) ? subject : `${subject} ${id}`;
-  const { value, text } = await run.read({ ...request, timeout }, `${name}.`, ({ data }) =>
-    Array.isArray(data) && list(data, record).every(isWhole) ? list(data, decode) : undefined,
-  );
+  const { value, text } = await run.read({ ...request, timeout }, `${name}.`, (fields) => {
+    const rows = listIn(fields, 'data')?.rows;
+    return rows && list(rows, record).every(isWhole) ? list(rows, decode) : undefined;
+  });
   // Another record in the reply must not be stored in its place.
   return [value.find((one) => hasId(one, id)), text];
 }

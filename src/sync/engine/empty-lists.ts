@@ -1,8 +1,8 @@
 /**
- * Decides whether an empty list replaces the stored one: it may be the server's mistake. A reply without any
- * list changes nothing. An empty list is stored if the device has no rows either, or if it comes with a
- * change code or a time stamp. Some lists never have these: they are stored once they are still empty a day
- * later. A list that isn't trusted is no failure, but is read again at the next occasion.
+ * Decides whether an empty list replaces the stored one: it may be the server's mistake. An empty list is
+ * stored if the device has no rows either, or if it comes with a change code or a time stamp. Some lists never
+ * have these: they are stored once they are still empty a day later. A list that isn't trusted is no failure,
+ * but is read again at the next occasion.
  */
 import { CONST } from '../../core/constants.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
@@ -14,7 +14,7 @@ import { integer, record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 interface ReceivedList {
-  /** Undefined if the reply has no list. */
+  /** Undefined if the reply counts rows, but has none. */
   readonly rows: readonly unknown[] | undefined;
   /** A change code or a time stamp, '' for neither. */
   readonly sign: string;
@@ -62,11 +62,28 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
  * something else is in their place.
  */
 export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
-  const rows = fields[name] ?? undefined;
+  const rows = fields[name] || undefined;
   if (rows === undefined) return undefined;
   if (!Array.isArray(rows)) return false;
   return rows.length === 0 && integer(fields['listSize']) > 0 ? undefined : rows;
 }
+
+/**
+ * The list of a reply; undefined if something else is in its place. The server may leave out an empty list. If
+ * the reply doesn't count its rows either, its change code and time stamp prove nothing then.
+ */
+export function listIn(fields: Fields, name: string): ReceivedList | undefined {
+  const rows = rowsIn(fields, name);
+  if (rows === false) return undefined;
+  const count = text(fields['listSize']);
+  const sign = text(fields['hashcode']) || text(fields['timestamp']);
+  if (rows ?? integer(count) > 0) return { rows, sign };
+  return { rows: [], sign: count === '0' ? sign : '' };
+}
+
+/** The reply as it is stored: with its list, also if that was left out. */
+export const withList = (reply: string, fields: Fields, name: string): string =>
+  Array.isArray(fields[name]) ? reply : JSON.stringify({ ...fields, [name]: [] });
 
 interface RawList {
   /** The reply is stored under this key. */
@@ -86,18 +103,18 @@ export async function readRawList(
   { key, request, subject, rowsIn: name = 'data', isSigned = false }: RawList,
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
-    const rows = rowsIn(fields, name);
-    if (rows === false) return undefined;
-    const timestamp = text(fields['timestamp']);
-    return { rows, timestamp, sign: text(fields['hashcode']) || timestamp };
+    const sent = listIn(fields, name);
+    return sent && { sent, fields };
   });
   async function hasRows(): Promise<boolean> {
     const stored = rowsIn(record(decodeJSON(await getKV(key))), name);
     return stored ? stored.length > 0 : false;
   }
-  const shouldStore = await shouldStoreList(run, value, {
+  const { sent, fields } = value;
+  const shouldStore = await shouldStoreList(run, sent, {
     hasRows,
     ...(!isSigned && { unsigned: key }),
   });
-  return shouldStore ? { text: reply, timestamp: value.timestamp } : undefined;
+  if (!shouldStore) return undefined;
+  return { text: withList(reply, fields, name), timestamp: sent.sign && text(fields['timestamp']) };
 }

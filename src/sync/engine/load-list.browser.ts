@@ -51,8 +51,11 @@ test.each<[string, object, readonly string[], Outcome | 'failed', boolean]>([
   ['an empty one with a change code', { data: [], hashcode: 'a' }, ['1'], 'stored', true],
   ['an empty one without either', { success: true, data: [] }, ['1'], 'unchanged', false],
   ['the same where the device has none', { success: true, data: [] }, [], 'stored', false],
-  ['none', { success: true }, ['1'], 'unchanged', false],
-  ['none, not even here', { data: null }, [], 'unchanged', false],
+  ['none', { success: true, timestamp: 3, hashcode: 'a' }, ['1'], 'unchanged', false],
+  ['none, and says that it is empty', { listSize: 0, timestamp: 3 }, ['1'], 'stored', true],
+  ['none where the device has none', { data: null, timestamp: 3 }, [], 'stored', false],
+  ['an empty text there', { data: '' }, [], 'stored', false],
+  ['none of the rows that it counts', { listSize: 2, timestamp: 3 }, [], 'unchanged', false],
   ['a text', { data: 'Error' }, [], 'failed', true],
   ['a list of blanks', { data: [{}], timestamp: 3 }, [], 'failed', true],
 ])('what becomes of a list where the server sends %s', async (_, sent, ids, expected, isSure) => {

@@ -10,7 +10,7 @@ import type { RequestProps } from '../../core/requests/builders.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import type { StoreOps } from '../../core/store/store.ts';
 import { list, record, text, type Fields } from '../../core/text/decode.ts';
-import { shouldStoreList, rowsIn } from './empty-lists.ts';
+import { listIn, shouldStoreList, withList } from './empty-lists.ts';
 import type { Run } from './run.ts';
 import { batchWriter } from './batch-writer.ts';
 
@@ -82,24 +82,25 @@ export async function loadList<R extends Row>(run: Run, source: ListSource<R>): 
 export async function readList<R extends Row>(run: Run, source: RowSource<R>): Promise<Fresh<R>> {
   const { decodeRow, rowsIn: name = 'data', isNeeded = false } = source;
   const { value, text: reply } = await run.read(source.request(), source.subject, (fields) => {
-    const sent = rowsIn(fields, name);
-    const rows = list(sent, decodeRow).filter(({ id }) => id !== '');
+    const sent = listIn(fields, name);
+    const rows = list(sent?.rows, decodeRow).filter(({ id }) => id !== '');
     // Rows without any id don't make an empty list, but an unreadable one.
-    const isUnreadable =
-      sent === false || (rows.length === 0 && (isNeeded || (sent?.length ?? 0) > 0));
-    return isUnreadable ? undefined : { rows: sent && rows, fields };
+    const isUnreadable = rows.length === 0 && (isNeeded || (sent?.rows?.length ?? 0) > 0);
+    return sent && !isUnreadable
+      ? { sent: { ...sent, rows: sent.rows && rows }, fields }
+      : undefined;
   });
-  const { hashcode, timestamp, extras } = value.fields;
-  const fresh = {
-    rows: value.rows ?? [],
-    code: text(hashcode),
-    timestamp: text(timestamp),
-    extras: record(extras),
-    reply,
-  };
-  const sent = { rows: value.rows, sign: fresh.code || fresh.timestamp };
+  const { sent, fields } = value;
+  const { hashcode, timestamp, extras } = fields;
   const hasRows = async () => ((await source.rows?.ids()) ?? []).length > 0;
-  return { ...fresh, shouldStore: await shouldStoreList(run, sent, { hasRows }) };
+  return {
+    rows: sent.rows ?? [],
+    code: sent.sign && text(hashcode),
+    timestamp: sent.sign && text(timestamp),
+    extras: record(extras),
+    reply: withList(reply, fields, name),
+    shouldStore: await shouldStoreList(run, sent, { hasRows }),
+  };
 }
 
 /** Single records that are being read, since they were just created. */
