@@ -1,7 +1,9 @@
 /** Loads what labor and material cost in each building. Only changed buildings are read. */
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import { list, record } from '../core/text/decode.ts';
+import { getKV } from '../core/store/store.ts';
+import { isList } from '../core/text/decode.ts';
+import { listIn } from '../sync/engine/empty-lists.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -19,10 +21,12 @@ const CHARGES: ListSource<Row> = {
   doing: 'Loading Charges for building',
   recordKey: chargesKey,
   async load({ id, code }, run) {
+    const isKnown = Boolean(await getKV(chargesKey(id)));
     const { text } = await run.read(
       getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetPMOEmployeeCharges', id_site: id }),
       `Building Charges for ${id}`,
-      ({ data }) => list(data, record)[0],
+      // There may be none: then those of the building count. Known ones aren't removed for a reply without the list.
+      (fields) => (isKnown && !isList(fields['data']) ? undefined : listIn(fields, 'data')?.rows),
     );
     return [[chargesKey(id), text, code]];
   },

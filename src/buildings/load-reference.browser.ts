@@ -11,13 +11,13 @@ import { getAllTenants, getTenants } from './tenants.ts';
 let buildings: Record<string, number>;
 let chargesCode: number | string;
 /** Sent instead of the named replies. */
-let broken: Record<string, string>;
+let instead: Record<string, object>;
 let reads: string[];
 
 beforeEach(async () => {
   buildings = { 11: 1, 12: 1 };
   chargesCode = 0;
-  broken = {};
+  instead = {};
   reads = [];
   await startClient({
     server({ subTT = '', id_site }) {
@@ -37,7 +37,7 @@ beforeEach(async () => {
         GetPMOEmployeeChargesUpdates: { hashcode: chargesCode, data: rows },
         GetPMOEmployeeCharges: { data: [{ buildingId: id_site, laborRates: [{ id: code }] }] },
       };
-      return broken[subTT] ?? replies[subTT] ?? {};
+      return instead[subTT] ?? replies[subTT] ?? {};
     },
   });
 });
@@ -83,3 +83,38 @@ test('only changed tenants are read, and the names of all follow', async () => {
   await load();
   expect(Object.keys(await getAllTenants())).toEqual(['12']);
 });
+
+test.each([
+  ['GetBuildingTenantUpdates', { data: [] }],
+  ['GetBuildingTenantUpdates', {}],
+  ['GetBuildingTenantList', { data: [{}] }],
+  ['GetBuildingTenantList', { data: [{ tenants: null }] }],
+  ['GetBuildingTenantList', { data: [] }],
+  ['GetBuildingTenantList', {}],
+])('buildings without tenants aren’t awaited for ever: %s %o', async (subTT, reply) => {
+  instead = { GetBuildingTenantList: { data: [] }, [subTT]: reply };
+  // This kind of run tries each request only once.
+  const load = () => startRun('record', loadBuildingsTenants);
+  await load();
+  expect(await getTenants('12')).toEqual([]);
+  instead = {};
+  await load();
+  expect(await getTenants('12'), 'it was the server’s mistake').toHaveLength(1);
+  instead = { [subTT]: reply };
+  buildings[12] = 2;
+  await load();
+  expect(await getTenants('12'), 'known ones stay').toHaveLength(1);
+});
+
+test.each([[{ data: [] }], [{ data: null }], [{}]])(
+  'a building without charges of the organization is read once: %o',
+  async (reply) => {
+    chargesCode = 'new';
+    instead = { GetPMOEmployeeCharges: reply };
+    const load = () => startRun('background', getPMOEmployeeChargesUpdates);
+    await load();
+    reads = [];
+    await load();
+    expect(reads).toEqual([]);
+  },
+);

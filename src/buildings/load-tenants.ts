@@ -5,6 +5,7 @@ import { getChangeCodes } from '../core/store/change-codes.ts';
 import { getKV, getKVs, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { list, named, record, type Fields } from '../core/text/decode.ts';
+import { listIn } from '../sync/engine/empty-lists.ts';
 import { loadRecords, type RecordSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { buildingUpdates, decodeBuildingCode } from './loaders.ts';
@@ -26,27 +27,32 @@ const TENANTS: RecordSource<Row> = {
   recordKey: tenantsKey,
   async load({ id: buildingId, code }, run) {
     const before = list(decodeJSON(await getKV(namesKey(buildingId))), named);
-    const { value: tenants } = await run.read(
+    const { value } = await run.read(
       ask('GetBuildingTenantList', buildingId),
       `Tenants for Building ${buildingId}`,
       (fields) => tenantsIn(fields, before.length === 0),
     );
+    const { tenants, wasSent } = value;
     const names = tenants.map((tenant) => ({ name: tenant['name'], id: tenant['id'] }));
     const present = new Set(list(names, named).map((tenant) => tenant.id));
     const departed = before.filter((tenant) => !present.has(tenant.id));
     return eachUnlessWritten([
-      [tenantsKey(buildingId), JSON.stringify(tenants), code],
+      [tenantsKey(buildingId), JSON.stringify(tenants), wasSent ? code : ''],
       [namesKey(buildingId), JSON.stringify(names)],
       ...departed.flatMap(({ id }) => removals.flatMap((removal) => removal(id, buildingId))),
     ]);
   },
 };
 
-/** A building without tenants may come without the list; known tenants aren't removed for that. */
-function tenantsIn({ data }: Fields, mayLackList: boolean): Fields[] | undefined {
+/**
+ * A building without tenants may come without the list, or not at all. Known tenants aren't removed for that,
+ * and the next load asks again.
+ */
+function tenantsIn({ data }: Fields, mayLackList: boolean) {
   const [building] = list(data, record);
-  const tenants = building?.['tenants'] ?? (building && mayLackList ? [] : undefined);
-  return Array.isArray(tenants) ? tenants.map(record) : undefined;
+  const tenants = building?.['tenants'];
+  if (Array.isArray(tenants)) return { tenants: tenants.map(record), wasSent: true };
+  return mayLackList && !tenants ? { tenants: [], wasSent: false } : undefined;
 }
 
 export async function loadBuildingsTenants(run: Run): Promise<void> {
@@ -56,7 +62,11 @@ export async function loadBuildingsTenants(run: Run): Promise<void> {
     const { value } = await run.read(
       ask('GetBuildingTenantUpdates', id),
       `Buildings Update ${id}`,
-      ({ data }) => list(data, decodeBuildingCode)[0],
+      (fields) => {
+        const sent = listIn(fields, 'data');
+        // Where there are no tenants, there may be no code either.
+        return sent && { code: list(sent.rows, decodeBuildingCode)[0]?.code ?? '' };
+      },
     );
     changes.push({ id, code: value.code });
   });
