@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { startRun } from '../sync/engine/run.ts';
 import { startClient } from '../testing/client.ts';
 import { loadIncidentTemplates } from './load-templates.ts';
-import { templateOf } from './templates.ts';
+import { isTemplateAwaited, templateOf } from './templates.ts';
 
 interface Entry {
   readonly types: readonly number[];
@@ -75,3 +75,16 @@ test('who has none gets in, and an empty list without a code takes none away', a
   await load();
   expect(await templateOf('101')).toBeDefined();
 });
+
+test.each([['{"data":[]}'], ['{"data":null}'], ['{"data":[{"onStatus":""}]}']])(
+  'a form for which the server has nothing isn’t awaited for ever: %s',
+  async (nothing) => {
+    page = nothing;
+    await load();
+    expect(await isTemplateAwaited('101')).toBe(false);
+    expect(await templateOf('101')).toMatchObject({ onStatus: '', questions: [] });
+    reads = [];
+    await load();
+    expect(reads).toEqual([]);
+  },
+);

@@ -12,6 +12,9 @@ import { templateKey, templatesKey } from './templates.ts';
 
 const FORMS = { qorBT: 'OB', json: 'T', subTT: 'GetFormTemplatesShared' };
 
+/** Stored for a form that the server lists, but has nothing for. */
+const EMPTY = { onStatus: '', questions: [] };
+
 /** The server sends a form by one of its types; a form without types can't be read. */
 interface FormRow extends Row {
   readonly type: string | undefined;
@@ -34,16 +37,18 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
   async load(row, run) {
     if (!row.type) return [];
     const isKnown = Boolean(await getKV(templateKey(row.id)));
-    const { text } = await run.read(
+    const { text, value } = await run.read(
       getReadReq({ ...FORMS, id_issue: row.type }),
       `Form Template for Issue ${row.type}`,
       ({ data }) => {
         const forms = list(data, record);
         // A form without questions may come without the list; known questions aren't removed for that.
-        return forms.find(({ questions }) => isList(questions)) ?? (isKnown ? undefined : forms[0]);
+        const form = forms.find(({ questions }) => isList(questions));
+        return form ?? (isKnown ? undefined : (forms[0] ?? EMPTY));
       },
     );
-    return [[templateKey(row.id), text, row.code]];
+    const kept = value === EMPTY ? JSON.stringify({ data: [EMPTY] }) : text;
+    return [[templateKey(row.id), kept, row.code]];
   },
 };
 
