@@ -63,6 +63,9 @@ test.each([
   [{ endpoint: 'localhost:8080', protocol: 'http' }, 'http', 'localhost:8080'],
   [{ endpoint: '127.0.0.1.example', protocol: 'http' }, 'https', '127.0.0.1.example'],
   [{ endpoint: 'a.example', protocol: 'javascript' }, 'https', 'a.example'],
+  [{ endpoint: 'https://a.example/', protocol: 'https' }, 'https', 'a.example'],
+  [{ endpoint: 'http://a.example' }, 'https', 'a.example'],
+  [{ endpoint: null }, 'https', 'login.example'],
   [{}, 'https', 'login.example'],
 ])('later calls of %j go to %s://%s', (reply, protocol, endpoint) => {
   expect(decode(reply)).toMatchObject({ protocol, endpoint });

@@ -146,7 +146,9 @@ export function decodeSession(
   const protocol = text(reply.protocol) || asked.protocol;
   const analytics = flag(reply.sendAnalytics) ? record(reply.analytics) : {};
   const impairment = record(reply.configsImpairment);
-  const server = readEndpoint(`${protocol}://${text(reply.endpoint)}`) ?? asked;
+  const host = text(reply.endpoint);
+  // With another protocol in front, a whole address would be read as a host named "https".
+  const server = readEndpoint(host.includes('://') ? host : `${protocol}://${host}`) ?? asked;
   return {
     ...server,
     home: server.endpoint,
