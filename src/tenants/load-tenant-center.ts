@@ -17,6 +17,7 @@ import {
   keepRoster,
   PARTS,
   rostersIn,
+  tenantsOf,
   type Part,
 } from './reply.ts';
 import { tenantKey } from './repository.ts';
@@ -35,7 +36,7 @@ export async function loadTenants(run: Run): Promise<void> {
   const { rows: buildings } = await buildingUpdates(run);
   const writer = batchWriter(run);
   async function loadBuilding({ id: buildingId }: { readonly id: string }): Promise<void> {
-    const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
+    const tenants = tenantsOf(rosters, buildingId);
     if (!(await shouldStoreRoster(run, buildingId, tenants)) || !tenants) return;
     writer.write(eachUnlessWritten(await keepRoster(tenants, buildingId)));
     if (tenants.length === 0) return;

@@ -150,3 +150,28 @@ test.each([
   await renewRoster('11');
   expect(await roster('11').read()).toHaveLength(1);
 });
+
+test.each([[], [{ id: 11 }], [{ id: 11, tenants: null }]])(
+  'a first answer with %j is a building without tenants',
+  async (...buildings) => {
+    await startClient({ server: () => ({ contactManager: { buildings } }) });
+    await renewRoster('11');
+    expect(await roster('11').read()).toEqual([]);
+  },
+);
+
+test.each([{}, { contacts: null }, { contacts: '' }])(
+  'a tenant who comes with %j has no contacts, unless some are known',
+  async (sent) => {
+    let tenant: object = { id: 7, ...sent };
+    const answer = () => ({ contactManager: { buildings: [{ id: 11, tenants: [tenant] }] } });
+    await startClient({ server: answer });
+    await renewTenant('7', '11');
+    expect(await tenancy('7', '11').read()).toMatchObject({ isRead: true, contacts: [] });
+    tenant = { id: 7, contacts: [{ id: 1 }] };
+    await renewTenant('7', '11');
+    tenant = { id: 7, ...sent };
+    await renewTenant('7', '11');
+    expect((await tenancy('7', '11').read()).contacts).toHaveLength(1);
+  },
+);

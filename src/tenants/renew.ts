@@ -8,7 +8,15 @@ import { id, isList } from '../core/text/decode.ts';
 import { removeListedPhotos } from '../photos/pending-photos.ts';
 import { invalidateLists, renewList, type RenewOptions } from '../sync/engine/fresh.ts';
 import { photoOwner } from './photos.ts';
-import { ask, shouldStoreRoster, keepPart, keepRoster, PARTS, rostersIn } from './reply.ts';
+import {
+  ask,
+  shouldStoreRoster,
+  keepPart,
+  keepRoster,
+  PARTS,
+  rostersIn,
+  tenantsOf,
+} from './reply.ts';
 import { rosterKey, tenantKey } from './repository.ts';
 
 const SUBJECT = 'Tenants Center';
@@ -34,7 +42,7 @@ export function renewRoster(buildingId: string): Promise<void> {
         SUBJECT,
         rostersIn,
       );
-      const tenants = rosters.find((one) => one.id === buildingId)?.tenants;
+      const tenants = tenantsOf(rosters, buildingId);
       if (!(await shouldStoreRoster(run, buildingId, tenants)) || !tenants) return;
       await run.store(eachUnlessWritten(await keepRoster(tenants, buildingId)));
     },
@@ -67,7 +75,7 @@ export function renewTenant(tenantId: string, buildingId: string): Promise<void>
           showDocs: 1,
         }),
         SUBJECT,
-        (fields) => rostersIn(fields)?.flatMap((building) => building.tenants),
+        (fields) => rostersIn(fields)?.flatMap((building) => building.tenants ?? []),
       );
       const tenant = tenants.find((one) => id(one['id']) === tenantId);
       if (!tenant) return;

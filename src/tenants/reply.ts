@@ -3,7 +3,7 @@ import { getReadReq, type Parameters } from '../core/requests/builders.ts';
 import { remove, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
-import { shouldStoreList } from '../sync/engine/empty-lists.ts';
+import { listIn, shouldStoreList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { readRoster, rosterKey, tenantKey, tenantKeys, type TenantPart } from './repository.ts';
 
@@ -12,17 +12,24 @@ export const ask = (parameters: Parameters) =>
 
 interface Roster {
   readonly id: string;
-  readonly tenants: readonly Fields[];
+  /** Undefined if something else is in their place. */
+  readonly tenants: readonly Fields[] | undefined;
 }
 
 export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
   if (!contactManager) return [];
   const { buildings } = record(contactManager);
   if (!Array.isArray(buildings)) return undefined;
-  // A building without a list of tenants is left out: it isn't known whether it has any.
-  return list(buildings, record)
-    .filter(({ tenants }) => isList(tenants))
-    .map((building) => ({ id: id(building['id']), tenants: list(building['tenants'], record) }));
+  return list(buildings, record).map((building) => {
+    const tenants = listIn(building, 'tenants')?.rows;
+    return { id: id(building['id']), tenants: tenants && list(tenants, record) };
+  });
+}
+
+/** A building that the server doesn't list has no tenants. */
+export function tenantsOf(rosters: readonly Roster[], buildingId: string): Roster['tenants'] {
+  const roster = rosters.find((one) => one.id === buildingId);
+  return roster ? roster.tenants : [];
 }
 
 /** Whether to store the server's tenants of a building. `rows` is undefined if it has sent none. */
@@ -90,10 +97,14 @@ export function keepPart(
   tenant: Fields,
   buildingId: string,
 ): StoreOps {
+  const key = tenantKey(part, id(tenant['id']), buildingId);
   const sent = lists.filter((name) => isList(tenant[name]));
-  if (sent.length === 0) return [];
+  if (sent.length === 0) {
+    // A tenant without contacts may come without the list. It is stored, since it shows that the tenant was read.
+    return part === 'tenantContacts' && !tenant['contacts'] ? [[key, (kept) => kept ?? '[]']] : [];
+  }
   const rows = Object.fromEntries(sent.map((name) => [name, list(tenant[name], record)]));
   const merge = (kept?: string) => JSON.stringify(keep(rows, decodeJSON(kept)));
   const isComplete = sent.length === lists.length;
-  return [[tenantKey(part, id(tenant['id']), buildingId), isComplete ? merge() : merge]];
+  return [[key, isComplete ? merge() : merge]];
 }
