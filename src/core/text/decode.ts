@@ -52,9 +52,12 @@ export function texts<K extends string>(fields: Fields, ...names: K[]) {
 export const isList = (value: unknown): boolean =>
   Array.isArray(value) || (typeof value === 'string' && value.trimStart().startsWith('['));
 
-/** The elements of a list, or of the JSON text of a list, each decoded. */
+/** The elements of a list, or of the JSON text of a list, each decoded. A null is no element. */
 export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
-  if (Array.isArray(value)) return value.map((element) => decode(element));
+  if (Array.isArray(value)) {
+    const elements = value.includes(null) ? value.filter((one) => one !== null) : value;
+    return elements.map((element) => decode(element));
+  }
   if (!isList(value)) return [];
   try {
     return list(JSON.parse(value as string), decode);
