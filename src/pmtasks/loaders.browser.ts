@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getKV } from '../core/store/store.ts';
 import { save } from '../records/save.ts';
 import { startRun } from '../sync/engine/run.ts';
-import { startClient, type Asked } from '../testing/client.ts';
+import { isProbe, startClient, type Asked } from '../testing/client.ts';
 import { addComment, closeWork, reassign, saveSteps } from './editor/changes.ts';
 import { loadPMs, lookUpPMTasks, rebaser, updateSinglePM } from './loaders.ts';
 import { extrasKey, myPMTasks, pmTasks } from './repository.ts';
@@ -39,7 +39,8 @@ beforeEach(async () => {
     session: { showPM: true, partyId: ME, intervalAutoSync: 5 },
     server(call) {
       if (call['utoken']) return undefined;
-      asked.push(call);
+      // A probe may still be that of the test before.
+      if (!isProbe(call)) asked.push(call);
       const { qt, id_site: site, sr } = call;
       const data = tasks
         .filter((task) => (sr ? task.serviceRequestId === Number(sr) : true))
