@@ -8,7 +8,7 @@ import {
   sendAgain,
 } from '../../core/queue/queue.ts';
 import { getMyWorkOrders } from '../../core/requests/builders.ts';
-import { isOnline, setOnline } from '../../core/requests/online.ts';
+import { setOnline } from '../../core/requests/online.ts';
 import { getPMO, updatePMO } from '../../core/session/session.ts';
 import { beginStay, endStay } from '../../core/session/stay.ts';
 import { commit } from '../../core/store/store.ts';
@@ -157,15 +157,17 @@ test('what has not changed opens without a word to the server, and so does all w
   expect(asked).not.toHaveBeenCalled();
 });
 
-test('a record doesn’t wait long for a slow network to open', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'], now: Date.now() + 60_000 });
-  vi.setTimerTickMode('nextTimerAsync');
+test('who opens what has changed is asked without a word to the server, and the refresh says if it is gone', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
   await changeOnServer({ workorders: 1 });
-  const reply = Promise.withResolvers<object>();
-  answer = () => reply.promise;
-  expect(await checkForServerUpdates('workorders')).toBe('offline');
-  expect(isOnline()).toBe(true);
-  reply.resolve({});
+  const asked = vi.fn(() => undefined);
+  answer = asked;
+  const opening = checkForServerUpdates('workorders');
+  await vi.waitFor(() => expect(document.querySelector('dialog:modal')).not.toBeNull());
+  expect(asked).not.toHaveBeenCalled();
+  await press('btnPendingTransactionRefresh');
+  expect(await opening).toBe('failed');
+  expect(said).toEqual(['You are in offline mode. Please go online to refresh your data.']);
 });
 
 test('a photo goes out by itself, and holds no refresh up when it can’t', async () => {

@@ -2,15 +2,13 @@
  * Refreshes data in ON-DEMAND mode: when the user taps a refresh indicator, or is about to open something
  * that has changed on the server. The user is told of failures here; callers then open what is stored.
  */
-import { CONST } from '../../core/constants.ts';
 import { unsentRecords } from '../../core/queue/queue.ts';
-import { getIsOnline, isOnline } from '../../core/requests/online.ts';
+import { isOnline } from '../../core/requests/online.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
 import { beginWait, turn, whileUserWaits } from '../../kit/turns.ts';
 import { dataModules, type DataModule, type ModuleName } from '../modules.ts';
 import { refreshCounters, waiting } from '../counters.ts';
-import { pause } from '../engine/pause.ts';
 import { askToRefresh } from './banner.ts';
 import { CODES, EQUIPMENT, refresh, type Refreshed } from './refresh.ts';
 
@@ -53,8 +51,8 @@ async function check(
   const due = await modulesToLoad(scope, upAndDown, forceSyncModule);
   if (due.length === 0) return 'unchanged';
   if (!upAndDown) {
-    // A record opens at once if the client was offline a moment ago.
-    if (!isOnline() || !(await whileUserWaits(answersSoon))) return 'offline';
+    // Nobody waits for a probe to open what is on the phone. If the network is gone by now, the refresh says so.
+    if (!isOnline()) return 'offline';
     if (!(await askToRefresh(here))) return 'declined';
   }
   const { signal: turned } = beginWait();
@@ -66,15 +64,6 @@ async function check(
   // The user may have gone to look at a change that was refused.
   turned.throwIfAborted();
   return outcome;
-}
-
-/**
- * Whether the server can be reached. Nobody waits longer than some seconds to open what is on the phone, while a
- * public network asks for a log-in of its own, for instance.
- */
-function answersSoon(signal: AbortSignal): Promise<boolean> {
-  const late = pause(CONST.FIVE_SECONDS, signal).then(() => false);
-  return Promise.race([getIsOnline(), late]);
 }
 
 /** The modules with changes. If there are none and the user wants everything, all modules of the scope. */
