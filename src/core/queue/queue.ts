@@ -16,7 +16,8 @@ import { withDependents, type Dependent } from './dependents.ts';
 import { onQueue, emitQueueEvent } from './events.ts';
 import { allRefused, deleteCalls, rebaseWithout, requeue, retryMoveToRefused } from './refused.ts';
 import { emitIfDrained, refuseWithDependents } from './sending/delivery.ts';
-import { drain } from './sending/drain.ts';
+import { drain, whenSettled } from './sending/drain.ts';
+import { nextRetryAt } from './sending/failed-tries.ts';
 import { photosInBackoff } from './sending/photo-backoff.ts';
 import {
   queuedCalls,
@@ -83,6 +84,15 @@ export async function hasCalls(includePhotos = false): Promise<boolean> {
   if (!(await hasCallsInstant(includePhotos))) return false;
   await drain(includePhotos);
   return hasCallsInstant(includePhotos);
+}
+
+/**
+ * Whether changes are left that a read would lack. It waits for what is being sent, but what has just failed isn't
+ * sent again for a read before its time.
+ */
+export async function hasCallsLeft(): Promise<boolean> {
+  await whenSettled();
+  return nextRetryAt() > Date.now() ? hasCallsInstant() : hasCalls();
 }
 
 /**

@@ -1,5 +1,5 @@
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
-import { hasCalls, refuseLostCalls } from '../../core/queue/queue.ts';
+import { hasCalls, hasCallsInstant, refuseLostCalls } from '../../core/queue/queue.ts';
 import { showUnsent } from '../unsent.ts';
 import { showCounts } from '../inbox/counts.ts';
 import { tellRefusals } from '../refusals.ts';
@@ -23,8 +23,8 @@ export const BACKGROUND_TASKS: readonly ((
   logIn: () => Promise<boolean>,
 ) => unknown)[] = [
   (signal) => pollUntilAborted(() => hasCalls(), signal),
-  // By themselves, since photos may take minutes.
-  (signal) => pollUntilAborted(() => hasCalls(true), signal),
+  // Photos go along with changes, and by themselves if there are none: they may take minutes.
+  (signal) => pollUntilAborted(async () => (await hasCallsInstant()) || hasCalls(true), signal),
   showUnsent,
   showCounts,
   refuseLostCalls,

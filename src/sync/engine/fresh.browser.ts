@@ -16,14 +16,17 @@ let online: boolean;
 let takesWrites: boolean;
 let status: number;
 let reads: number;
+let writes: number;
 let list: string;
 
 beforeEach(async () => {
-  [online, takesWrites, status, reads, list] = [true, true, 200, 0, crypto.randomUUID()];
+  [online, takesWrites, status, list] = [true, true, 200, crypto.randomUUID()];
+  [reads, writes] = [0, 0];
   await startClient({
     session: { intervalAutoSync: 5 },
     server({ utoken, sr }) {
       if (!online) return undefined;
+      if (utoken) writes += 1;
       if (utoken) return takesWrites ? {} : 500;
       if (!sr) reads += 1;
       return status === 200 ? { data: [] } : status;
@@ -118,6 +121,16 @@ test.each<[string, RenewOptions, readonly [recent: number, waiting: number, onDe
   if (waiting) await open(when);
   else await expect(open(when)).rejects.toMatchObject({ reason: 'pending' });
   expect(reads).toBe(waiting);
+});
+
+test('A change that the server rejects isn’t sent again for each list that is opened, but when it is due', async () => {
+  await keepBack();
+  for (const _ of [1, 2, 3]) await Promise.all([open(), open(), open()]);
+  expect([writes, reads]).toEqual([1, 0]);
+  isLater(1);
+  takesWrites = true;
+  await open();
+  expect([writes, reads]).toEqual([2, 1]);
 });
 
 test('What was never stored is known to be missing', async () => {

@@ -5,7 +5,12 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { modes } from '../../core/modes.ts';
-import { hasCalls, isServerDeclining, isReadTooEarly, onQueue } from '../../core/queue/queue.ts';
+import {
+  hasCallsLeft,
+  isServerDeclining,
+  isReadTooEarly,
+  onQueue,
+} from '../../core/queue/queue.ts';
 import { isRecent } from '../../core/recent.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { onOnline } from '../../core/requests/online.ts';
@@ -107,8 +112,7 @@ async function isDue(
   // In ON-DEMAND mode a refresh reads the lists itself.
   const isLeftToRefresh = getPMO().syncMode === 'ON-DEMAND' && !always;
   if (!isAskedFor && (wasRead || isLeftToRefresh)) return false;
-  // `hasCalls` lets the queue send first.
-  if (always || isServerDeclining() || !(await hasCalls())) return true;
+  if (always || isServerDeclining() || !(await hasCallsLeft())) return true;
   if (isAskedFor) throw new RequestFailure('pending');
   return false;
 }

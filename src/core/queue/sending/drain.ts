@@ -21,12 +21,17 @@ import { checkGate, onlyCalls } from './gate.ts';
 /** In milliseconds, for which a window keeps the lock. */
 const SLICE = 2 * CONST.SECOND;
 
+let sending = Promise.resolve();
+
+/** Resolves once no change is on its way. */
+export const whenSettled = () => sending;
+
 /**
  * Sends what waits: changes first, then pictures. Done once there is nothing left, or trouble, or the user has left;
  * without `includePictures`, as soon as that holds for the changes. It never fails.
  */
 export async function drain(includePictures = true): Promise<void> {
-  await drainChanges();
+  await (sending = drainChanges());
   const pictures = drainPictures();
   if (includePictures) await pictures;
 }
