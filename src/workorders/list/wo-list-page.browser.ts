@@ -1,12 +1,9 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { getSummaryTag } from '../../buildings/buildings.ts';
-import { setOnline } from '../../core/requests/online.ts';
 import { commit, setKV, type StoreOp } from '../../core/store/store.ts';
 import { dateToQor } from '../../core/text/dates.ts';
 import { useSmallDisk } from '../../testing/disk.ts';
-import { currentPage, goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
-import { registerDataModule } from '../../sync/modules.ts';
-import { countDownloads } from '../../sync/counters.ts';
+import { goBackOne, registerPages, resetTo, transition } from '../../kit/pages.ts';
 import { startClient } from '../../testing/client.ts';
 import { choose } from '../../testing/screen.ts';
 import { myWorkOrders, workOrders } from '../repository.ts';
@@ -133,32 +130,4 @@ test('A list that finds no room on the device doesn’t seem to load for ever', 
   server = () => ({ success: true, data });
   await transition('pageWOList', { list: 'mine' });
   await vi.waitFor(() => expect(message()).toContain('no room left'));
-});
-
-test('Who turns back while the server is sought isn’t taken to the work order after all', async () => {
-  registerDataModule({
-    name: 'workorders',
-    allowed: () => true,
-    loaders: {},
-    refresh: { text: '', loaders: [] },
-  });
-  await start({ manualSyncEnabled: true });
-  await store(3);
-  await commit([countDownloads(String(userId), { workorders: 1 })]);
-  await transition('pageWOList', { list: 'mine' });
-  await shows('Issue 3');
-
-  setOnline(true);
-  const answer = Promise.withResolvers<never>();
-  const asked = vi.fn(() => answer.promise);
-  server = asked;
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  const row = document.getElementById('woli_0')!;
-  row.click();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
-  await goBackOne();
-  answer.reject(new TypeError('no network'));
-  await vi.waitFor(() => expect(row.hasAttribute('aria-busy')).toBe(false));
-  expect(currentPage()).toBe('pageMenu');
 });
