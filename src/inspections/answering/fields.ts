@@ -10,6 +10,7 @@ import {
   type Answers,
   type Question,
 } from '../../forms/question.ts';
+import { isMeant } from '../../kit/controls/meant.ts';
 import type { Draft } from '../../kit/drafts.ts';
 import { attempt } from '../../kit/failures.ts';
 import { gradually } from '../../kit/views/gradually.ts';
@@ -51,7 +52,7 @@ export async function sectionFields(editor: Editor): Promise<DrawSection> {
     for (const one of asked) {
       const answer = entered[one.shown.id];
       if (answer && asksForWork(one, answer, answerTo(one.shown, before))) {
-        void attempt(() => work(one, false));
+        void attempt(async () => (await isMeant()) && work(one, false));
       }
     }
   }

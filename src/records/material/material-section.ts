@@ -6,6 +6,7 @@ import { canBeChosen } from '../../core/text/decode.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField } from '../../kit/controls/fields.ts';
+import { isMeant } from '../../kit/controls/meant.ts';
 import { draft } from '../../kit/drafts.ts';
 import { ask } from '../../kit/pages.ts';
 import {
@@ -70,6 +71,8 @@ export function materialSection<T extends Editable, K extends Billed>(
 
     async function choose(chosen: Material, { building }: SectionProps<T, K>): Promise<void> {
       if (chosen !== CREATE_NEW) return use(chosen);
+      typed.change({ material: '0' });
+      if (!(await isMeant())) return;
       category = '0';
       typed.change(NOTHING_CHOSEN);
       redraw();

@@ -4,6 +4,7 @@ import { getPartialBuildingList } from '../../buildings/buildings.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
+import { isMeant } from '../../kit/controls/meant.ts';
 import { replacePage, type OpenPage } from '../../kit/pages.ts';
 import { chooseBuilding } from './view.ts';
 import markup from './tenant-roster-building-select-page.html?raw';
@@ -25,7 +26,7 @@ export async function pageTenantRosterBuildingSelectLoaded({
   const none = { buildingId: '0', buildingName: `Select a ${noun}...` };
 
   async function choose(building: typeof none): Promise<void> {
-    if (building === none) return;
+    if (building === none || !(await isMeant())) return;
     await chooseBuilding(building.buildingId);
     if (!signal.aborted) await replacePage('pageTenantRoster');
   }
