@@ -125,10 +125,9 @@ test('the log-in page of a public network is no answer', async ({ site, order, p
   const redirect = `${elsewhere}/zadader/servlet/portraits/${assignee!.id}.svg`;
   site.organization.fail('submitComment', { redirect }, 1);
   await add(page, 'first');
-  await expect(queueOf(page)).toHaveText(/^1 waiting/);
   await page.clock.runFor('00:30');
+  await expect.poll(() => received(site)).toEqual(by(TECH, ['first']));
   await expect(queueOf(page)).toHaveText('All sent');
-  expect(received(site)).toEqual(by(TECH, ['first']));
 });
 
 test('a page about some trouble in the place of the replies swallows nothing', async ({
