@@ -248,6 +248,9 @@ test('a building without a telephone service takes back what needs one, and a ph
   // The words of the template went with its building.
   await screens.write('Evacuation drill', 'Please use the stairs.');
   await page.getByRole('button', { name: 'Add More Emails' }).click();
+  await page.getByLabel('Email addresses').fill('ann@x.example; Bo <bo@x.example>');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await answer(page, 'This is no email address: Bo');
   await page.getByLabel('Email addresses').fill("ann@x.example; 'o'neil@x.example'");
   await page.getByRole('button', { name: 'Done' }).click();
   await page.getByRole('button', { name: 'Add More Emails' }).click();

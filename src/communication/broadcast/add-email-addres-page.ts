@@ -60,8 +60,10 @@ export function pageAddEmailAddresLoaded({
     if (addresses.length === 0 && hadNone) {
       return showFault({ text: STRINGS.SPECIFY_EMAIL, field: FIELD });
     }
-    if (!addresses.every(validateEmail)) {
-      return showFault({ text: STRINGS.EMAIL_IN_FORMAT, field: FIELD });
+    const wrong = addresses.find((address) => !validateEmail(address));
+    if (wrong) {
+      const text = `${STRINGS.EMAIL_IN_FORMAT}\n${STRINGS.NO_EMAIL}${wrong}`;
+      return showFault({ text, field: FIELD });
     }
     typed.change({ addresses, typedAddresses: null });
     return answer('done');

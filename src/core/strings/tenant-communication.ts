@@ -27,6 +27,7 @@ export const TENANT_COMMUNICATION = {
   SELECT_DELIVERY_OPT: 'At least one delivery option must be selected',
   SPECIFY_EMAIL: 'Please enter an email address.',
   EMAIL_IN_FORMAT: 'Email addresses must be entered in the format: name@example.com',
+  NO_EMAIL: 'This is no email address: ',
   PROVIDE_SUBJ: 'Please enter a subject.',
   PROVIDE_MSG: 'Please enter a message.',
   MSG_SENT: 'Your Message has been sent.',
