@@ -114,7 +114,8 @@ export const GENERIC = {
   SYNC_UPLOADING: 'Uploading ',
   SYNC_NOT_TAKEN:
     'Your data is refreshed, but the server has not taken all of your changes. They are safe on this device and will be sent again.',
-  SYNC_MISSED: 'What you had of it stays. Please refresh again later.',
+  SYNC_MISSED:
+    'What you had of it stays, and the rest comes by itself. If it is still missing in a few minutes, please refresh again.',
   SYNC_WO: 'Downloading: Work Orders...',
   SYNC_PM: 'Downloading: PM Tasks...',
   SYNC_INSP: 'Downloading: Inspections...',

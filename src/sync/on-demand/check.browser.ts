@@ -203,13 +203,13 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   expect(await countUnsentCalls()).toMatchObject({ pms: 0 });
 });
 
-test('a list that the server can’t give is named, and keeps no other from coming', async () => {
+test('a list that the server can’t give is named, keeps no other from coming, and is fetched again by itself', async () => {
   load = (run) => run.read(getMyWorkOrders(true), 'Work Orders.', () => undefined);
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
-  expect(loaded.slice(0, 2)).toEqual(['work orders', 'PM tasks']);
   expect(said).toEqual([
-    expect.stringMatching(/^Problem accessing Work Orders\.\n.*refresh again/),
+    expect.stringMatching(/^Problem accessing Work Orders\.\n.*comes by itself/),
   ]);
+  await vi.waitFor(() => expect(loaded).toEqual(['work orders', 'PM tasks', 'work orders']));
   expect(document.querySelector('dialog:modal')).toBeNull();
 });
 
