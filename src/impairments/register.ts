@@ -7,7 +7,7 @@ import { registerScreen } from '../records/screens.ts';
 import { sayAssigned, tileSummary } from '../records/tile-summary.ts';
 import { invalidateAfterSend, renewList } from '../sync/engine/fresh.ts';
 import { loadImpairments, loadImpairmentTypes, rebaser } from './loaders.ts';
-import { impairments, impairmentsList, isMine } from './repository.ts';
+import { impairments, impairmentsList, isMine, reopen } from './repository.ts';
 import { impairmentsTile } from './tile.ts';
 
 export function registerImpairments(): void {
@@ -21,6 +21,7 @@ export function registerImpairments(): void {
     // The server doesn't send single ones.
     renew: () =>
       renewList(impairmentsList.key, loadImpairments, { always: true, isAskedFor: true }),
+    reopen,
   });
   registerRebaser('impairment', async () => rebaser);
   invalidateAfterSend(impairments.key, () => impairmentsList.key);

@@ -1,6 +1,7 @@
 /** Stores impairments, and their types. Nothing else writes them. */
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
+import { commit } from '../core/store/store.ts';
 import { Stored } from '../core/store/stored.ts';
 import { id, record } from '../core/text/decode.ts';
 import { createRecordCache } from '../records/cache/record-cache.ts';
@@ -38,6 +39,14 @@ export const impairments = createRecordCache({
     id: impairment.id,
   }),
 });
+
+/** Gives an impairment that was restored here the status back that it had before. */
+export async function reopen(id: string, status: string): Promise<void> {
+  const restored = await impairments.read(id);
+  if (!restored?.isRestored) return;
+  const undo = (stored: Impairment) => ({ ...stored, status, isRestored: false });
+  await tryStore(commit(await impairments.change(restored, undo)));
+}
 
 /** Undefined until they were loaded for the first time. */
 export const impairmentTypes = new Stored<ImpairmentTypes | undefined>(

@@ -19,6 +19,7 @@ import { registerEquipment } from '../equipment/register.ts';
 import { allEquipment } from '../equipment/repository.ts';
 import { fire, plannedFor } from '../equipment/upcoming/upcoming.ts';
 import { restore } from '../impairments/editor/changes.ts';
+import { decodeImpairment } from '../impairments/impairment.ts';
 import { registerImpairments } from '../impairments/register.ts';
 import { impairments, impairmentsList } from '../impairments/repository.ts';
 import { saveAnswers } from '../inspections/answering/changes.ts';
@@ -175,6 +176,23 @@ test('a new order that was closed before the server refused it is among the user
   await vi.waitFor(async () =>
     expect(await shown()).toMatchObject(['New', [{ serviceRequestId: id }]]),
   );
+});
+
+test('a new impairment that was restored before the server refused it is open again', async () => {
+  await startClient({ server: ({ fsbmt }) => ({ success: !fsbmt }) });
+  await rollBack(stay());
+  const id = newPlaceholder('VANTROIDENTIMPID');
+  const names = { id, serviceRequestId: id, externalMapping: id };
+  const impairment = decodeImpairment({ ...names, site: 40, status: 'Open' });
+  const creation = { parameters: { fsbmt: 'saveImpair' }, touches: addition('record') } as const;
+  await save(impairments, await create(impairments, impairment, creation), restore);
+  const shown = async () => {
+    const { status, isRestored } = (await impairments.read(id))!;
+    return [status, isRestored, (await impairmentsList.shown().read())![0]!.status];
+  };
+  expect(await shown()).toEqual(['Restored', true, 'Restored']);
+  await untilNoneWaits();
+  await vi.waitFor(async () => expect(await shown()).toEqual(['Open', false, 'Open']));
 });
 
 interface Refused {
