@@ -196,9 +196,16 @@ export class Draft<T extends object> {
     return [...open].some((one) => one !== this && one.#input === this.#input);
   }
 
-  /** Adds what was typed. A field that is back at its saved value is no longer part of the draft. */
-  change(fields: Partial<T>): void {
-    this.#input.typed = this.#changed({ ...this.#input.typed, ...fields });
+  /**
+   * Adds what was typed. A field that is back at its saved value, or at the one that the form has `proposed`, is
+   * no longer part of the draft.
+   */
+  change(fields: Partial<T>, proposed: Partial<T> = {}): void {
+    const typed = { ...this.#input.typed, ...fields };
+    for (const name of Object.keys(proposed) as (keyof T)[]) {
+      if (isSame(typed[name], proposed[name])) typed[name] = this.#saved[name];
+    }
+    this.#input.typed = this.#changed(typed);
     clearTimeout(this.#input.timer);
     this.#input.timer = setTimeout(() => this.#keep(), PAUSE);
   }

@@ -5,7 +5,7 @@ import type { Parameters } from '../../core/requests/builders.ts';
 import type { Named } from '../../core/text/decode.ts';
 import { showFault } from '../../kit/controls/fault.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
-import { isBilled, type ChosenCharge } from './charge.ts';
+import { AS_PROPOSED, isBilled, type ChosenCharge } from './charge.ts';
 import { payerAmong, payerFault, payerField } from './payer-field.ts';
 
 export interface BillingIds {
@@ -31,7 +31,7 @@ export interface Billing extends Pick<ChosenCharge, 'isBillable'> {
 /** The part of a draft that the fields write. */
 interface Chosen<T> {
   readonly value: T;
-  change(fields: Partial<T>): void;
+  change(fields: Partial<T>, proposed?: Partial<T>): void;
 }
 
 const LONGEST_NOTE = 140;
@@ -61,7 +61,7 @@ export function billingFields(
   ${
     ids.billTo
       ? payerField(ids.billTo, payers, billTo, (id) => {
-          typed.change({ billTo: id });
+          typed.change({ billTo: id }, { billTo: payers[0]?.id });
           redraw();
         })
       : nothing
@@ -79,7 +79,7 @@ export function billableTick(
     label: 'Billable',
     isTicked: isBilled(chosen.value, building),
     change(isBillable) {
-      chosen.change({ isBillable });
+      chosen.change({ isBillable }, { isBillable: isBilled(AS_PROPOSED, building) });
       redraw();
     },
   });

@@ -2,12 +2,12 @@
 import { nothing } from 'lit-html';
 import type { Building } from '../../buildings/building.ts';
 import { choice } from '../../kit/controls/choice.ts';
-import { chargeOf, chargesOf, chooseRate, type ChosenCharge } from './charge.ts';
+import { chargeOf, chargesOf, chooseRate, proposedWith, type ChosenCharge } from './charge.ts';
 
 /** The part of a draft that the fields write. */
 interface Chosen {
   readonly value: ChosenCharge;
-  change(fields: Partial<ChosenCharge>): void;
+  change(fields: Partial<ChosenCharge>, proposed: Partial<ChosenCharge>): void;
 }
 
 export function chargeFields(
@@ -19,7 +19,7 @@ export function chargeFields(
   const { rates, markups } = chargesOf(building);
   const charge = chargeOf(chosen.value, building);
   function change(fields: Partial<ChosenCharge>): void {
-    chosen.change(fields);
+    chosen.change(fields, proposedWith({ ...chosen.value, ...fields }, building));
     redraw();
   }
   // A list with the row for no choice alone leaves nothing to choose.

@@ -40,6 +40,16 @@ export function chargeOf(chosen: ChosenCharge, building: Building | undefined): 
   };
 }
 
+/** The proposed rate, and the markup that is proposed with the chosen one. */
+export function proposedWith(
+  chosen: ChosenCharge,
+  building: Building | undefined,
+): Partial<ChosenCharge> {
+  const { rate } = chargeOf(AS_PROPOSED, building);
+  const { markup } = chargeOf({ ...chosen, markup: null }, building);
+  return { rate: rate?.id ?? null, markup: markup?.id ?? null };
+}
+
 export function isBilled(
   { isBillable }: Pick<ChosenCharge, 'isBillable'>,
   building: Building | undefined,

@@ -100,7 +100,7 @@ export function textFields(
               label: 'Keep comment internal',
               isTicked: isInternal ?? keepInternal.default,
               change: (isNow) =>
-                draft.change({ isInternal: isNow === keepInternal.default ? null : isNow }),
+                draft.change({ isInternal: isNow }, { isInternal: keepInternal.default }),
             })}
           </div>`
         : nothing

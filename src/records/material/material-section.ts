@@ -146,7 +146,7 @@ export function materialSection<T extends Editable, K extends Billed>(
                   rows: markups,
                   chosen: markup,
                   choose({ id }) {
-                    typed.change({ markup: id });
+                    typed.change({ markup: id }, { markup: markups[0]!.id });
                     redraw();
                   },
                 })

@@ -62,10 +62,11 @@ export function reassignSection<T extends Assignable, K extends Known>(
     /** Proposes the user themselves. */
     function shown({ building, session }: SectionProps<T, K>) {
       const assignees = building?.assignees ?? [];
-      const id = typed.value.assignee ?? session.lprty;
-      const assignee = assignees.find((one) => one.id === id) ?? assignees[0];
+      const find = (id: string) => assignees.find((one) => one.id === id) ?? assignees[0];
+      const assignee = find(typed.value.assignee ?? session.lprty);
       return {
         assignees,
+        proposed: find(session.lprty),
         assignee,
         channels: typed.value.ways ?? (assignee && channelsTo(assignee)),
       };
@@ -93,15 +94,15 @@ export function reassignSection<T extends Assignable, K extends Known>(
     }
 
     function fields(props: SectionProps<T, K>, title: string) {
-      const { assignees, assignee, channels = SILENTLY } = shown(props);
-      if (!assignee) return html`<p>${props.building ? NOBODY : NOT_HERE}</p>`;
+      const { assignees, proposed, assignee, channels = SILENTLY } = shown(props);
+      if (!proposed || !assignee) return html`<p>${props.building ? NOBODY : NOT_HERE}</p>`;
       return html`${choice({
           id: ids.assignee,
           label: 'ASSIGN TO',
           rows: assignees,
           chosen: assignee,
           choose({ id }) {
-            typed.change({ assignee: id, ways: null });
+            typed.change({ assignee: id, ways: null }, { assignee: proposed.id });
             redraw();
           },
         })}
@@ -114,7 +115,8 @@ export function reassignSection<T extends Assignable, K extends Known>(
               label: LABELS[channel],
               isTicked: channels[channel],
               change(isChosen) {
-                typed.change({ ways: { ...channels, [channel]: isChosen } });
+                const ways = { ...channels, [channel]: isChosen };
+                typed.change({ ways }, { ways: channelsTo(assignee) });
                 redraw();
               },
             }),

@@ -109,6 +109,33 @@ test('who has typed hours and not saved them is asked before somebody else gets 
   expect(await unsavedUnder('wo_17')).toEqual([]);
 });
 
+test('who tries other choices and returns to what was proposed has entered nothing that a closing would ask about', async () => {
+  await open({ canAssign: true, showFlags: true }, { assignToSelected: ME, hasAcknowledged: true });
+  const named = (id: number) => [{ id, name: `Row ${id}`, defaultMarkup: 0 }];
+  const building = {
+    buildingId: 40,
+    assignees: PEOPLE,
+    flags: named(1),
+    laborRates: [...named(31), ...named(32)],
+    defaultLaborRate: 32,
+    laborMarkups: named(41),
+    materials: named(51),
+    materialsMarkup: named(61),
+  };
+  await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
+  await vi.waitFor(() => expect(find('ddMaterialMarkup')).not.toBeNull());
+  for (const { id, value } of document.querySelectorAll<HTMLSelectElement>('.page select')) {
+    enter(id, value === '0' ? '1' : '0');
+    expect(await unsavedUnder('wo_17'), id).toHaveLength(1);
+    enter(id, value);
+  }
+  for (const tick of document.querySelectorAll<HTMLElement>('.page [type=checkbox]')) {
+    tick.click();
+    tick.click();
+  }
+  expect(await unsavedUnder('wo_17')).toEqual([]);
+});
+
 test('who goes elsewhere while they give a work order away stays there, and Back leads past it', async () => {
   await open({ canAssign: true }, { assignToSelected: ME });
   enter('ddAssignTo', '3');

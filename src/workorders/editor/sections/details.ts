@@ -2,7 +2,6 @@
 import { html, nothing } from 'lit-html';
 import { sayAddress } from '../../../buildings/place.ts';
 import { formatDt } from '../../../core/text/dates.ts';
-import { asInField } from '../../../core/text/line-breaks.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { tap } from '../../../kit/controls/binding.ts';
 import { textField } from '../../../kit/controls/fields.ts';
@@ -72,7 +71,7 @@ export async function detailsSection(editor: Editor) {
         label: STRINGS.DETAILS,
         isRequired: true,
         value: typed.value.text ?? order.details,
-        change: (text) => typed.change({ text: text === asInField(order.details) ? null : text }),
+        change: (text) => typed.change({ text }, { text: order.details }),
         longest: LONGEST_DETAILS,
         lines: 7,
       })}

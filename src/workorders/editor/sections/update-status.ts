@@ -88,7 +88,7 @@ export async function statusSection({ draftKey, signal, saveTyped, redraw }: Edi
                 label: 'FLAG',
                 rows: flags,
                 chosen: flagNow(),
-                choose: ({ id }) => typed.change({ flag: id === order.flagSelected ? null : id }),
+                choose: ({ id }) => typed.change({ flag: id }, { flag: order.flagSelected }),
               })
             : nothing
         }
@@ -96,7 +96,7 @@ export async function statusSection({ draftKey, signal, saveTyped, redraw }: Edi
           id: 'chkAlert',
           label: 'Critical',
           isTicked: isCritical(),
-          change: (isNow) => typed.change({ isCritical: isNow === order.alert ? null : isNow }),
+          change: (isNow) => typed.change({ isCritical: isNow }, { isCritical: order.alert }),
         })}
         <div id="divUpdateStatusButtons" class="pair">
           <button id="btnStatusSave" @click=${tap(saveChosen)}>Save</button>
