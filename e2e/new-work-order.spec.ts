@@ -155,6 +155,11 @@ test('a form that is open in two windows makes one order, with the photos of bot
   const other = new NewWorkOrderScreen(second);
   await other.open();
   await expect(other.details).toHaveValue('Dark hall');
+  await other.details.fill('Dark hall and stairs');
+  await untilStored(second, 'draft', 'stairs');
+  // A browser without a screen doesn't say so by itself.
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(form.details).toHaveValue('Dark hall and stairs');
   await page.getByRole('button', { name: 'Add Photo' }).click();
   await page.getByRole('button', { name: 'Take Camera Photo' }).click();
   await page.getByRole('button', { name: 'Take Photo' }).click();

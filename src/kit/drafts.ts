@@ -241,6 +241,18 @@ export class Draft<T extends object> {
     });
   }
 
+  /** Whether another window has gone on with this draft, and nothing was typed here since. */
+  async isContinued(): Promise<boolean> {
+    const { stored: last } = this.#input;
+    const isBeingStored = unstored.has(this.#key);
+    const stored = await getKV(this.#key);
+    if (!stored || isBeingStored || this.#isOther(stored)) return false;
+    const found = this.#changed(record(decodeJSON(stored)) as Partial<T>);
+    // It may have been stored or saved here meanwhile.
+    const isSettled = this.#input.timer === undefined && this.#input.stored === last;
+    return isSettled && !isSame(found, last);
+  }
+
   /** Removes the draft in the transaction that saves it. Call `discard` after that. */
   get removal(): StoreOp {
     return [this.#key, (stored) => (this.#isOther(stored) ? stored : undefined)];

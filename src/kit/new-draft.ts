@@ -11,7 +11,7 @@ import { tap } from './controls/binding.ts';
 import { draft, type Draft } from './drafts.ts';
 import { attempt } from './failures.ts';
 import './new-draft.css';
-import { onTransition, openAnew } from './pages.ts';
+import { buildAnew, onTransition, openAnew } from './pages.ts';
 import { isDialogOpen } from './idle.ts';
 import { onForeground } from './foreground.ts';
 
@@ -51,6 +51,12 @@ export async function newDraft<E extends object>(
     else void attempt(openAnew);
   };
   onForeground(comeBack, signal);
+  // What was entered in another window since would be lost if this form were saved as it is.
+  const takeOver = async () => {
+    const isContinued = await typed.isContinued();
+    if (isContinued && content.isConnected && !isDialogOpen()) await buildAnew();
+  };
+  onForeground(() => void attempt(takeOver), signal);
   // A page that was opened from here may have filled in a field.
   onTransition(() => isOld() && showAge(), signal);
   return typed;

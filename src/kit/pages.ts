@@ -230,7 +230,11 @@ export function mayGoElsewhere(): Promise<boolean> {
  * the page was opened with `ask`, its answer is still awaited.
  */
 export async function openAnew(): Promise<boolean> {
-  if (!(await mayLeave('back', visit.signal))) return false;
+  return (await mayLeave('back', visit.signal)) && buildAnew();
+}
+
+/** The same without a question: the page finds its drafts as they are stored by then. */
+export function buildAnew(): Promise<boolean> {
   const left = trail.at(-1)!;
   const { built: _, answer: __, ...afresh } = left;
   return step((now) => now.map((stop) => (stop === left ? afresh : stop)));

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { commit, getKV } from '../core/store/store.ts';
 import { getDOM } from '../kit/controls/binding.ts';
 import { showFault, type Fault } from '../kit/controls/fault.ts';
 import {
@@ -113,6 +114,24 @@ test('Who comes back hours later to an empty form begins then, and reads since w
   comeBack();
   expect((await isOpen()).value.text).toBe('Al');
   expect(line()).toBe('Begun 12/31, 9:00 AM Start Anew');
+});
+
+test('Who comes back to a form finds what they have entered in another window since', async () => {
+  void ask('pageNewNote');
+  const first = await isOpen();
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'));
+  first.change({ text: 'Al' });
+  comeBack();
+  await vi.waitFor(async () => expect(await getKV(first.storeKey)).toContain('Al'));
+  const continued = { ...first.value, text: 'Alice' };
+  await commit([[first.storeKey, JSON.stringify(continued)]]);
+  comeBack();
+  await vi.waitFor(() => expect(note?.typed.value).toEqual(continued));
+  expect(said).toEqual([]);
+
+  // What was begun anew there is another one.
+  await commit([[first.storeKey, JSON.stringify({ ...continued, id: 'theirs', text: 'Bo' })]]);
+  expect(await note!.typed.isContinued()).toBe(false);
 });
 
 test('A form that lay below another page for hours says since when', async () => {
