@@ -75,3 +75,12 @@ test('without charges the building’s own rates, materials and markups stay', a
     ['Own material markup'],
   ]);
 });
+
+test.each([
+  ['40', ['-- Select Material Markup --', 'Handling']],
+  ['41', ['-- Select Material Markup --']],
+])('a work order offers no material markups of the building %s itself', async (id, expected) => {
+  await setKV(chargesKey('40'), JSON.stringify({ data: [CHARGES] }));
+  const building = await getChargedBuilding(id, '', { offersOwnMaterialMarkups: false });
+  expect(building!.materialsMarkup.map(({ name }) => name)).toEqual(expected);
+});

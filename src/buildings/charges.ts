@@ -19,16 +19,24 @@ const readCharges = storedByKey((json) => {
   return charges ?? decodeCharges({});
 });
 
-/** The building with the charges for this tenant; undefined if it is not on the device. */
+/**
+ * The building with the charges for this tenant; undefined if it is not on the device. Work orders don't offer its
+ * own markups of material.
+ */
 export async function getChargedBuilding(
   buildingId: string,
   tenantId = '',
+  { offersOwnMaterialMarkups = true } = {},
 ): Promise<Building | undefined> {
   const [building, charges] = await Promise.all([
     getBuilding(buildingId),
     readCharges(chargesKey(buildingId)),
   ]);
-  return building && { ...building, ...listsFor(charges, building, tenantId) };
+  if (!building) return undefined;
+  const materialsMarkup = offersOwnMaterialMarkups
+    ? building.materialsMarkup
+    : [NO_MATERIAL_MARKUP];
+  return { ...building, ...listsFor(charges, { ...building, materialsMarkup }, tenantId) };
 }
 
 function listsFor(charges: Charges, building: Building, tenantId: string) {

@@ -43,7 +43,7 @@ export const WORK_ORDER: RecordScreen<WorkOrder, Known> = {
   kind: { ...workOrders, renew: updateSingleWO },
   async know(order) {
     const [building, timer, files] = await Promise.all([
-      getChargedBuilding(order.buildingId, order.tenantId),
+      getChargedBuilding(order.buildingId, order.tenantId, { offersOwnMaterialMarkups: false }),
       readTimer(order),
       filesOfRecord(order),
     ]);
