@@ -30,7 +30,7 @@ test('where the server never signs a list, an empty one is believed once it is s
   waitHours(2);
   expect(await isTaken({ qrData: [] })).toBe(true);
 
-  expect(await isTaken({ qrData: [{}] })).toBe(true);
+  expect(await isTaken({ qrData: [{ qrCode: 'A1' }] })).toBe(true);
   expect(await isTaken({ qrData: [] }), 'from the beginning').toBe(false);
   // The phone's time was wrong.
   waitHours(-10_000);
@@ -46,3 +46,11 @@ test('where the server signs its lists, an empty one needs its time stamp', asyn
   expect(await isTaken({ qrData: [], timestamp: 1700, listSize: 3 }, true)).toBe(false);
   expect(await isTaken({ qrData: [], timestamp: 1700 }, true)).toBe(true);
 });
+
+test.each([[[{}]], [[null, {}]], [[{ qrCode: '' }, { qrCode: null }]]])(
+  'a list with nothing but blank rows, such as %j, is a failed load',
+  async (qrData) => {
+    await expect(isTaken({ qrData, timestamp: 1700 }, true)).rejects.toThrow();
+    expect(await isTaken({ qrData: [...qrData, { qrCode: 'B2' }] })).toBe(true);
+  },
+);

@@ -97,6 +97,9 @@ interface RawList {
   readonly isSigned?: boolean;
 }
 
+const isBlank = (row: unknown): boolean =>
+  Object.values(row ?? {}).every((value) => value === null || value === '');
+
 /** Reads a list whose reply is stored as it came. Undefined if the stored one must stay. */
 export async function readRawList(
   run: Run,
@@ -104,7 +107,9 @@ export async function readRawList(
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
     const sent = listIn(fields, name);
-    return sent && { sent, fields };
+    // Rows without any value don't make an empty list, but an unreadable one.
+    const isUnreadable = sent?.rows?.length && sent.rows.every(isBlank);
+    return sent && !isUnreadable ? { sent, fields } : undefined;
   });
   async function hasRows(): Promise<boolean> {
     const stored = rowsIn(record(decodeJSON(await getKV(key))), name);
