@@ -78,20 +78,26 @@ export async function getHeldUpMessages(): Promise<QueueCallInfo[]> {
   return first < 0 ? [] : messages.slice(first).map((call) => describe(call, 'Pending'));
 }
 
-export interface HeldUpClosing extends QueueCallInfo {
-  readonly photos: readonly QueueCallInfo[];
+export interface HeldUpCall extends QueueCallInfo {
+  /** The photos and signatures that a closing waits for; a picture that none needs waits for itself. */
+  readonly pictures: readonly QueueCallInfo[];
 }
 
-/** The closings that wait for photos or signatures. */
-export async function getHeldUpClosings(): Promise<HeldUpClosing[]> {
+/** The closings that wait for pictures, and the pictures that no closing needs. */
+export async function getHeldUpByPictures(): Promise<HeldUpCall[]> {
   const waiting = await queuedCalls(ownerOf(getPMO()));
   const pictures = waiting.filter(({ write }) => sendsPicture(write));
-  return waiting.flatMap((call) => {
-    const photos = pictures.filter(({ number }) => call.dependencies.includes(number));
-    if (photos.length === 0 || !closesRecord(call.write)) return [];
+  const closings = waiting.filter(({ write }) => closesRecord(write));
+  const needed = new Set(closings.flatMap(({ dependencies }) => dependencies));
+  const others = pictures.filter(({ number }) => !needed.has(number));
+  return [...closings, ...others].flatMap((call) => {
+    const awaited = pictures.filter(
+      (one) => one === call || call.dependencies.includes(one.number),
+    );
+    if (awaited.length === 0) return [];
     return {
       ...describe(call, 'Pending'),
-      photos: photos.map((photo) => describe(photo, 'Pending')),
+      pictures: awaited.map((picture) => describe(picture, 'Pending')),
     };
   });
 }

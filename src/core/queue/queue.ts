@@ -35,13 +35,13 @@ export { hasChangesOfAnybody, onQueue };
 export type { QueueEvent } from './events.ts';
 export {
   getCalls,
-  getHeldUpClosings,
+  getHeldUpByPictures,
   getHeldUpMessages,
   getRefusedDependencies,
   getRefusedCalls,
   getUnseenRefusals,
   markRefusalsSeen,
-  type HeldUpClosing,
+  type HeldUpCall,
   type QueueCallInfo,
   type RefusedCallInfo,
   type RefusedChange,

@@ -8,7 +8,7 @@ import { repairLostUpdates } from '../../records/repair-lost-updates.ts';
 import { keepOwnLists } from '../../sync/login/own-lists.ts';
 import { refreshDaily } from '../../sync/login/daily-refresh.ts';
 import { keepSubscribed } from '../notifications/subscription.ts';
-import { tellHeldUpClosings } from '../../photos/held-up-closings.ts';
+import { tellHeldUp } from '../../photos/held-up.ts';
 import { keepFilesAtHand } from '../../photos/register.ts';
 import { loadMissingBuildings } from '../../buildings/missing.ts';
 import { identifyUser } from '../analytics.ts';
@@ -29,7 +29,7 @@ export const BACKGROUND_TASKS: readonly ((
   showCounts,
   refuseLostCalls,
   tellRefusals,
-  tellHeldUpClosings,
+  tellHeldUp,
   rollBack,
   repairLostUpdates,
   keepOwnLists,

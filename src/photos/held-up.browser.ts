@@ -6,7 +6,7 @@ import { stay } from '../core/session/stay.ts';
 import { device } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
 import { startClient } from '../testing/client.ts';
-import { tellHeldUpClosings } from './held-up-closings.ts';
+import { tellHeldUp } from './held-up.ts';
 
 let database: string;
 let isOffline: boolean;
@@ -25,27 +25,30 @@ async function start(userId = 7): Promise<readonly string[]> {
     session: { userId },
     server: ({ fsbmt }) => (isOffline || fsbmt === 'AddDocument' ? undefined : {}),
   });
-  tellHeldUpClosings(stay());
+  tellHeldUp(stay());
   return said;
+}
+
+const ABOUT = { subTT: 'UpdateWO', sr: 17, tz: new Date(2024, 4, 3, 9, 41).getTime() };
+
+async function upload(comment = '', enclosed?: Enclosure): Promise<void> {
+  const photo = await device.files.write(new File(['.'], 'photo'));
+  const parameters = {
+    ...ABOUT,
+    fsbmt: 'AddDocument',
+    ...(comment && { usrcmt: comment }),
+  } as const;
+  const options = { touches: addition('photo'), enclosed: enclosed ?? { photo } };
+  await makeCall(changeReq(parameters, { recordKey: 'wo', ...options }));
 }
 
 async function close(
   fsbmt: 'closeTask' | 'submitAnswersComplete',
-  comment = '',
-  enclosed?: Enclosure,
+  ...picture: Parameters<typeof upload>
 ): Promise<void> {
-  const photo = await device.files.write(new File(['.'], 'photo'));
-  const about = { subTT: 'UpdateWO', sr: 17, tz: new Date(2024, 4, 3, 9, 41).getTime() };
-  const upload = { ...about, fsbmt: 'AddDocument', ...(comment && { usrcmt: comment }) } as const;
+  await upload(...picture);
   const closing = { touches: CLOSE, dependsOn: ['photo'] };
-  await makeCall([
-    changeReq(upload, {
-      recordKey: 'wo',
-      touches: addition('photo'),
-      enclosed: enclosed ?? { photo },
-    }),
-    changeReq({ ...about, fsbmt }, { recordKey: 'wo', ...closing }),
-  ]);
+  await makeCall(changeReq({ ...ABOUT, fsbmt }, { recordKey: 'wo', ...closing }));
 }
 
 /** All is tried then, and once more: what is told of the first time has been told by the end of the second. */
@@ -76,6 +79,25 @@ test('a signature that the network doesn’t carry holds up its closing like a p
   for (const minutes of [0, 59, 1]) await pass(minutes);
   await vi.waitFor(() => expect(said).toHaveLength(1));
   expect(said[0]).toContain('It waits for your signature “Signed by Ann Lee”.');
+});
+
+test('who has taken photos hears after an hour, once, that they don’t get through', async () => {
+  const said = await start();
+  for (const comment of ['The valve', 'The pipe']) await upload(comment);
+  await upload('Signed by Ann Lee', { signature: 'iVBORw0KGgo=' });
+  await pass(0);
+  await pass(59);
+  expect(said).toEqual([]);
+  await pass(1);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]!.split('\n').slice(0, 3)).toEqual([
+    'Not sent yet: Photo for work order 17 (2 of them).',
+    'Not sent yet: Signature for work order 17.',
+    '',
+  ]);
+  await upload('The next day');
+  for (const minutes of [0, 60, 1]) await pass(minutes);
+  expect(said).toHaveLength(1);
 });
 
 test('the hour goes on over a restart, and nobody else hears of it', async () => {

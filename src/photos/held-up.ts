@@ -1,17 +1,18 @@
 /**
- * A closing is sent after the photos of its record. On a network that is too weak for photos, the record
- * stays open for hours at the office, while the phone shows it as closed. After an hour the user is told,
- * once.
+ * On a network that is too weak for photos, or while the server takes none, they wait for hours, and so does the
+ * closing of their record: it is open at the office, while the phone shows it as closed. After an hour the user is
+ * told, once.
  */
 import { CONST } from '../core/constants.ts';
 import {
-  getHeldUpClosings,
+  getHeldUpByPictures,
   hasCallsInstant,
   onQueue,
-  type HeldUpClosing,
+  type HeldUpCall,
   type QueueCallInfo,
 } from '../core/queue/queue.ts';
 import { quote } from '../core/queue/subject.ts';
+import { closesRecord } from '../core/queue/touched-parts.ts';
 import { photoOf, timeOf } from '../core/queue/write.ts';
 import { isRecent } from '../core/recent.ts';
 import { getIsOnline, isOnline } from '../core/requests/online.ts';
@@ -19,29 +20,30 @@ import { getPMO } from '../core/session/session.ts';
 import { singleFlight } from '../core/single-flight.ts';
 import { Stored } from '../core/store/stored.ts';
 import { tryStore } from '../core/store/try-store.ts';
-import { confirm } from '../kit/dialogs.ts';
 import { nameOfChange } from '../core/strings/changes.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { formatDate, formatTime } from '../core/text/dates.ts';
 import { record } from '../core/text/decode.ts';
+import { confirm } from '../kit/dialogs.ts';
 import { transition } from '../kit/pages.ts';
+import { sayChange } from '../kit/say-change.ts';
 import { showChange } from '../records/refused-rows.ts';
 
 const AN_HOUR = 60 * CONST.ONE_MINUTE;
 const SHOW = 2;
 
 /**
- * By the number of the closing: since when it has been waiting, in milliseconds since 1970, or `told` once
- * the user knows. Time in which nothing else could be sent either doesn't count.
+ * By the number of the call: since when it has been waiting, in milliseconds since 1970, or `told` once the user
+ * knows. Time in which nothing else could be sent either doesn't count.
  */
 const waitingSince = new Stored<Readonly<Record<string, number | 'told'>>>(
-  () => `heldUpClosings${getPMO().id}`,
+  () => `heldUp${getPMO().id}`,
   (json) => record(json) as Record<string, number | 'told'>,
   {},
 );
 
-/** Tells the user of such closings, until the signal aborts. */
-export function tellHeldUpClosings(signal: AbortSignal): void {
+/** Tells the user of such photos and closings, until the signal aborts. */
+export function tellHeldUp(signal: AbortSignal): void {
   /** Since when nothing else could be sent either; undefined while only photos fail. */
   let stoppedAt: number | undefined;
   /** Also in memory, since a full disk can't store it. */
@@ -55,34 +57,36 @@ export function tellHeldUpClosings(signal: AbortSignal): void {
     }
     const pause = now - (stoppedAt ?? now);
     stoppedAt = undefined;
-    const closings = await getHeldUpClosings();
-    if (closings.length === 0 || signal.aborted) return;
+    const calls = await getHeldUpByPictures();
+    if (calls.length === 0 || signal.aborted) return;
     const known = await waitingSince.read();
-    const sinceOf = ({ reqId }: HeldUpClosing) => {
+    const sinceOf = ({ reqId }: HeldUpCall) => {
       const since = told.has(reqId) ? 'told' : known[reqId];
       return typeof since === 'number' ? since + pause : (since ?? now);
     };
     await tryStore(
-      waitingSince.write(Object.fromEntries(closings.map((one) => [one.reqId, sinceOf(one)]))),
+      waitingSince.write(Object.fromEntries(calls.map((one) => [one.reqId, sinceOf(one)]))),
     );
-    const due = closings.filter((one) => {
+    // Who knows that photos don't get through needn't hear it of each one.
+    const knows = calls.some((one) => !isClosing(one) && sinceOf(one) === 'told');
+    const due = calls.filter((one) => {
       const since = sinceOf(one);
-      return since !== 'told' && !isRecent(since, AN_HOUR);
+      return since !== 'told' && !isRecent(since, AN_HOUR) && (isClosing(one) || !knows);
     });
     // The user may be looking at another window.
     if (due.length > 0 && !document.hidden && (await getIsOnline(true))) await tell(due);
   });
 
-  async function tell(closings: readonly HeldUpClosing[]): Promise<void> {
-    const words = [...closings.map(inWords), '', STRINGS.HELD_UP_BY_PHOTO];
+  async function tell(calls: readonly HeldUpCall[]): Promise<void> {
+    const words = [...inWords(calls), '', STRINGS.HELD_UP_BY_PHOTO];
     const answer = await confirm(words.join('\n'), STRINGS.LATER_SHOW_BUTTONS);
     if (signal.aborted) return;
-    for (const { reqId } of closings) told.add(reqId);
-    const now = Object.fromEntries(closings.map(({ reqId }) => [reqId, 'told' as const]));
+    for (const { reqId } of calls) told.add(reqId);
+    const now = Object.fromEntries(calls.map(({ reqId }) => [reqId, 'told' as const]));
     await tryStore(waitingSince.update((before) => ({ ...before, ...now })));
     if (answer !== SHOW) return;
-    const [photo, ...others] = closings.flatMap(({ photos }) => photos);
-    await (others.length === 0 ? showChange(photo!) : transition('pageQueueList'));
+    const [picture, ...others] = calls.flatMap(({ pictures }) => pictures);
+    await (others.length === 0 ? showChange(picture!) : transition('pageQueueList'));
   }
 
   onQueue((news) => {
@@ -91,12 +95,24 @@ export function tellHeldUpClosings(signal: AbortSignal): void {
   }, signal);
 }
 
-function inWords({ fsbmt, subject, photos }: HeldUpClosing): string {
+const isClosing = ({ write }: HeldUpCall): boolean => closesRecord(write);
+
+function inWords(calls: readonly HeldUpCall[]): readonly string[] {
+  const pictures = calls.filter((one) => !isClosing(one));
+  return [
+    ...calls.filter(isClosing).map(sayClosing),
+    ...Array.from(Map.groupBy(pictures, sayChange), ([what, { length }]) =>
+      length === 1 ? `Not sent yet: ${what}.` : `Not sent yet: ${what} (${length} of them).`,
+    ),
+  ];
+}
+
+function sayClosing({ fsbmt, subject, pictures }: HeldUpCall): string {
   const done = nameOfChange(fsbmt) === 'Completion' ? 'completed' : 'closed';
-  const names = photos.map(nameOf).join(', ');
-  const isSigned = photos.every(({ write }) => photoOf(write) === undefined);
+  const names = pictures.map(nameOf).join(', ');
+  const isSigned = pictures.every(({ write }) => photoOf(write) === undefined);
   const kind = isSigned ? 'signature' : 'photo';
-  return `Not ${done} yet: ${subject}. It waits for your ${kind}${photos.length === 1 ? '' : 's'} ${names}.`;
+  return `Not ${done} yet: ${subject}. It waits for your ${kind}${pictures.length === 1 ? '' : 's'} ${names}.`;
 }
 
 /** The photo's comment, or when it was taken. */
