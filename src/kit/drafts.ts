@@ -274,8 +274,12 @@ export class Draft<T extends object> {
 
   /** Saves the draft like `saveOnce`. `entered` is its value at the moment of saving. */
   async save(entered: T, work: (removal: StoreOp) => Promise<unknown>): Promise<boolean> {
+    const { stored } = this.#input;
+    const isBeingStored = unstored.has(this.#key);
     if (!(await saveOnce([this], ([removal]) => work(removal!)))) return false;
-    await this.discard(entered);
+    // The stored draft was removed with that, unless it was stored once more since.
+    if (this.#input.stored === stored && !isBeingStored) this.#reset(entered);
+    else await this.discard(entered);
     return true;
   }
 
@@ -284,18 +288,23 @@ export class Draft<T extends object> {
    * typed since `entered` was read, the draft stays.
    */
   async discard(entered: T = this.value): Promise<void> {
+    const removeOwn = this.#ownRemoval();
+    if (this.#reset(entered)) await commit([[this.#key, removeOwn]]);
+  }
+
+  /** The same in memory alone. False if the draft stays. */
+  #reset(entered: T): boolean {
     if (!isSame(entered, this.value)) {
       // The saving transaction has removed the stored draft: this stores it again.
       this.change({});
-      return;
+      return false;
     }
-    const removeOwn = this.#ownRemoval();
     clearTimeout(this.#input.timer);
     this.#input.timer = undefined;
     this.#input.typed = {};
     this.#input.stored = {};
     forget(this.#key);
-    await commit([[this.#key, removeOwn]]);
+    return true;
   }
 
   /** Returns an update that removes the draft, unless another window has stored other input there since. */

@@ -40,6 +40,13 @@ const onRefused = notifier(
  */
 function notifier<T>(read: () => Promise<T>, toText: (value: T) => string) {
   let known: { readonly owner: string; readonly value: T } | undefined;
+  let next: Promise<T> | undefined;
+  /** The value as it is once the screen's own content is drawn. Several listeners share one read. */
+  const readNext = () =>
+    (next ??= painted().then(() => {
+      next = undefined;
+      return read();
+    }));
   return (listener: (value: T) => void, signal: AbortSignal): Promise<void> => {
     let latest = 0;
     let emitted = '';
@@ -52,9 +59,7 @@ function notifier<T>(read: () => Promise<T>, toText: (value: T) => string) {
     async function refresh(): Promise<void> {
       const turn = (latest += 1);
       const owner = ownerOf(getPMO());
-      // The screen's own content is drawn first.
-      await painted();
-      const value = await read();
+      const value = await readNext();
       known = { owner, value };
       if (turn === latest && !signal.aborted) emit(value);
     }

@@ -65,15 +65,16 @@ export async function enqueue(
   ops: StoreOps,
 ): Promise<void> {
   const mayDepend = writes.some((write) => write.dependsOn);
-  const waiting = await (mayDepend ? queuedCalls(user.owner) : picturesWaiting(user.owner));
   const rows = await Promise.all(
     writes.map(async (write) => ({ ...user, ...headerOf(write), call: await seal(write) })),
   );
-  const changed = await transact(
-    ['calls', 'backups', 'written', ...VALUES],
-    'readwrite',
-    async (transaction) => {
+  /** Undefined if pictures wait that are not among these calls: a change may have to follow them. */
+  const store = (waiting: readonly QueuedCall[]) =>
+    transact(['calls', 'backups', 'written', ...VALUES], 'readwrite', async (transaction) => {
       const calls = transaction.objectStore('calls');
+      const pictures = await calls.index('photo').getAllKeys(picturesOf(user.owner));
+      const known = new Set(waiting.map(({ number }) => number));
+      if (pictures.some((number) => isVisible(number) && !known.has(number))) return undefined;
       const backups = transaction.objectStore('backups');
       const written = transaction.objectStore('written');
       const kept: Earlier[] = [];
@@ -95,8 +96,13 @@ export async function enqueue(
       const keys = await applyOps(transaction, ops);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
-    },
-  );
+    });
+  // Usually no pictures wait, and nothing has to be read before a change is stored.
+  let changed = await store(mayDepend ? await queuedCalls(user.owner) : []);
+  while (!changed) {
+    const read = mayDepend ? queuedCalls : picturesWaiting;
+    changed = await store(await read(user.owner));
+  }
   announce(changed);
 }
 
@@ -235,10 +241,14 @@ export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   return calls.filter(({ number }) => isVisible(number));
 }
 
+/** The range of all calls of the pictures' lane, in the index `photo`. */
+const picturesOf = (owner: string) =>
+  IDBKeyRange.bound([owner, PICTURE.photo], [owner, PICTURE.other]);
+
 async function picturesWaiting(owner: string): Promise<QueuedCall[]> {
   const found = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('photo');
-    const range = IDBKeyRange.bound([owner, PICTURE.photo], [owner, PICTURE.other]);
+    const range = picturesOf(owner);
     return Promise.all([calls.getAllKeys(range), calls.getAll(range)]);
   });
   return (await unsealAll(...found)).filter(({ number }) => isVisible(number));

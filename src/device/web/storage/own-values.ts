@@ -2,9 +2,31 @@
 import { OWN_TABLE, type Database } from './database.ts';
 
 /**
- * Returns the stored value, or creates it. If two windows do so at the same time, both get the first one's.
+ * By connection, then by name: each is read once, since all writes wait for whoever reads this table. If the database
+ * was cleared, it is opened again, and they are created anew.
  */
+const known = new WeakMap<object, Map<string, Promise<unknown>>>();
+
+/** Returns the stored value, or creates it. */
 export async function madeOnce<T>(
+  database: Database,
+  name: string,
+  make: () => T | Promise<T>,
+): Promise<T> {
+  const connection = await database.connection();
+  const values = known.get(connection) ?? new Map<string, Promise<unknown>>();
+  known.set(connection, values);
+  let value = values.get(name) as Promise<T> | undefined;
+  if (!value) {
+    value = readOrMake(database, name, make);
+    values.set(name, value);
+    value.catch(() => values.delete(name));
+  }
+  return value;
+}
+
+/** If two windows create a value at the same time, both get the first one's. */
+async function readOrMake<T>(
   database: Database,
   name: string,
   make: () => T | Promise<T>,

@@ -8,21 +8,10 @@ export const SECRETS_TABLE = 'secrets';
 const ALGORITHM = 'AES-GCM';
 
 export function webVault(database: Database): Vault {
-  // By connection: if the database was cleared, it is opened again and gets another key.
-  const keys = new WeakMap<object, Promise<CryptoKey>>();
-
-  async function key(): Promise<CryptoKey> {
-    const connection = await database.connection();
-    let pending = keys.get(connection);
-    if (!pending) {
-      pending = madeOnce(database, 'key', () =>
-        crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, ['encrypt', 'decrypt']),
-      );
-      keys.set(connection, pending);
-      pending.catch(() => keys.delete(connection));
-    }
-    return pending;
-  }
+  const key = () =>
+    madeOnce(database, 'key', () =>
+      crypto.subtle.generateKey({ name: ALGORITHM, length: 256 }, false, ['encrypt', 'decrypt']),
+    );
 
   async function seal(text: string): Promise<Sealed> {
     const iv = crypto.getRandomValues(new Uint8Array(12));
