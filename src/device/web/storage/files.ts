@@ -12,6 +12,8 @@ export const THUMBNAILS_TABLE = 'thumbnails';
 const TABLES = [FILES_TABLE, SIZES_TABLE, THUMBNAILS_TABLE];
 /** How many addresses are read at once: thousands would block the page. */
 const PART = 250;
+/** In bytes: how much of copies is written in one transaction. What the user saves meanwhile waits for it. */
+const MOST_AT_ONCE = 1_000_000;
 
 /**
  * Chromium rewrites its database now and then, but stores Blobs in files beside it. So the many copies are Blobs
@@ -75,16 +77,22 @@ export function webFiles(database: Database): Omit<Files, 'readThumbnail'> {
       );
     };
 
-  let copies: Entry[] = [];
+  let copies: { readonly entries: Entry[]; bytes: number } | undefined;
   let written: Promise<unknown> = Promise.resolve();
-  /** Copies that arrive while others are written are stored together in the next transaction. */
+  /** Copies that arrive while others are written are stored together next, as long as that doesn't take long. */
   function putCopy(...copy: Entry): Promise<unknown> {
-    copies.push(copy);
-    if (copies.length === 1) {
-      const putAll = () =>
-        database.transactOnce(TABLES, 'readwrite', put(copies.splice(0)), 'relaxed');
+    const bytes = sizeOf(copy[0]);
+    if (!copies || copies.bytes + bytes > MOST_AT_ONCE) {
+      const next = { entries: [], bytes: 0 };
+      const putAll = () => {
+        if (copies === next) copies = undefined;
+        return database.transactOnce(TABLES, 'readwrite', put(next.entries), 'relaxed');
+      };
       written = written.then(putAll, putAll);
+      copies = next;
     }
+    copies.entries.push(copy);
+    copies.bytes += bytes;
     return written;
   }
 
