@@ -2,7 +2,8 @@
 import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
-import { isList } from '../core/text/decode.ts';
+import { decodeJSON } from '../core/store/stored.ts';
+import { isList, list, record } from '../core/text/decode.ts';
 import { listIn } from '../sync/engine/empty-lists.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
@@ -21,12 +22,14 @@ const CHARGES: ListSource<Row> = {
   doing: 'Loading Charges for building',
   recordKey: chargesKey,
   async load({ id, code }, run) {
-    const isKnown = Boolean(await getKV(chargesKey(id)));
+    const { data: known } = record(decodeJSON(await getKV(chargesKey(id))));
+    const hasCharges = list(known, record).length > 0;
     const { text } = await run.read(
       getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetPMOEmployeeCharges', id_site: id }),
       `Building Charges for ${id}`,
       // There may be none: then those of the building count. Known ones aren't removed for a reply without the list.
-      (fields) => (isKnown && !isList(fields['data']) ? undefined : listIn(fields, 'data')?.rows),
+      (fields) =>
+        hasCharges && !isList(fields['data']) ? undefined : listIn(fields, 'data')?.rows,
     );
     return [[chargesKey(id), text, code]];
   },

@@ -116,5 +116,9 @@ test.each([[{ data: [] }], [{ data: null }], [{}]])(
     reads = [];
     await load();
     expect(reads).toEqual([]);
+    [chargesCode, buildings[12]] = ['newer', 2];
+    await load();
+    await load();
+    expect(reads).toHaveLength(1);
   },
 );

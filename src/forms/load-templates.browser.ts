@@ -29,7 +29,8 @@ beforeEach(async () => {
         return { hashcode: data.length > 0 ? JSON.stringify(templates) : '', data };
       }
       reads.push(id_issue);
-      return page ?? { data: [{ onStatus: 'New', note: `of ${reads.length}`, questions: [] }] };
+      const questions = [{ inputId: 7 }];
+      return page ?? { data: [{ onStatus: 'New', note: `of ${reads.length}`, questions }] };
     },
   });
 });
@@ -86,5 +87,9 @@ test.each([['{"data":[]}'], ['{"data":null}'], ['{"data":[{"onStatus":""}]}']])(
     reads = [];
     await load();
     expect(reads).toEqual([]);
+    templates[1] = { types: [101], code: 2 };
+    await load();
+    await load();
+    expect(reads).toEqual(['101']);
   },
 );

@@ -3,12 +3,11 @@
  * server no longer lists are removed.
  */
 import { getReadReq } from '../core/requests/builders.ts';
-import { getKV } from '../core/store/store.ts';
 import { id, isList, list, record } from '../core/text/decode.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
-import { templateKey, templatesKey } from './templates.ts';
+import { readTemplate, templateKey, templatesKey } from './templates.ts';
 
 const FORMS = { qorBT: 'OB', json: 'T', subTT: 'GetFormTemplatesShared' };
 
@@ -36,7 +35,7 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
   recordKey: templateKey,
   async load(row, run) {
     if (!row.type) return [];
-    const isKnown = Boolean(await getKV(templateKey(row.id)));
+    const { questions: known = [] } = (await readTemplate(row.id)) ?? {};
     const { text, value } = await run.read(
       getReadReq({ ...FORMS, id_issue: row.type }),
       `Form Template for Issue ${row.type}`,
@@ -44,7 +43,7 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
         const forms = list(data, record);
         // A form without questions may come without the list; known questions aren't removed for that.
         const form = forms.find(({ questions }) => isList(questions));
-        return form ?? (isKnown ? undefined : (forms[0] ?? EMPTY));
+        return form ?? (known.length > 0 ? undefined : (forms[0] ?? EMPTY));
       },
     );
     const kept = value === EMPTY ? JSON.stringify({ data: [EMPTY] }) : text;

@@ -64,13 +64,17 @@ export async function isTemplateAwaited(typeId: string): Promise<boolean> {
 export const QUESTIONS_AWAITED =
   'There may be questions still to come: your organization’s forms are not on this device yet.';
 
+/** Undefined if the form isn't on the device. */
+export async function readTemplate(templateId: string): Promise<Template | undefined> {
+  const reply = decodeJSON(await getKV(templateKey(templateId)));
+  const [template] = list(record(reply)['data'], decodeTemplate);
+  return template;
+}
+
 /** The form of a type; undefined if it has none. */
 export async function templateOf(typeId: string): Promise<Template | undefined> {
   const entry = await entryOf(typeId);
-  if (!entry) return undefined;
-  const reply = decodeJSON(await getKV(templateKey(entry.templateId)));
-  const [template] = list(record(reply)['data'], decodeTemplate);
-  return template;
+  return entry && readTemplate(entry.templateId);
 }
 
 /** The questions, answered with the organization's defaults. */
