@@ -18,7 +18,6 @@ import { allRefused, deleteCalls, rebaseWithout, requeue, retryMoveToRefused } f
 import { emitIfDrained, refuseWithDependents } from './sending/delivery.ts';
 import { drain, whenSettled } from './sending/drain.ts';
 import { nextRetryAt } from './sending/failed-tries.ts';
-import { photosInBackoff } from './sending/photo-backoff.ts';
 import {
   queuedCalls,
   countByBucket,
@@ -213,7 +212,5 @@ export async function isRefusedRecord(key: string): Promise<boolean> {
 /** Whether any of the user's calls were refused, or have failed while the server was reached. */
 export async function hasStuckCalls(): Promise<boolean> {
   const owner = ownerOf(getPMO());
-  return (
-    photosInBackoff().size > 0 || (await allRefused(owner)).length > 0 || hasFailedCalls(owner)
-  );
+  return (await allRefused(owner)).length > 0 || hasFailedCalls(owner);
 }

@@ -53,7 +53,7 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
       const row = await waiting.get(number);
       if (!row) continue;
       // If it is sent again, its failed tries don't count any more.
-      const { noes: _noes, troubles: _troubles, reads: _reads, ...call } = row;
+      const { noes: _noes, troubles: _troubles, reads: _reads, isStuck: _isStuck, ...call } = row;
       const owns = outline.creates && outline.recordKey;
       const { owner } = row;
       await refused.put(

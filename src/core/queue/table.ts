@@ -390,12 +390,12 @@ export function hasChangesOfAnybody(): Promise<boolean> {
   });
 }
 
-/** Whether the server was reached, but has not accepted one of the waiting calls. */
+/** Whether one of the waiting calls has failed, though the server was reached. */
 export async function hasFailedCalls(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
   );
-  return calls.some(({ noes, troubles, reads }) => noes ?? troubles ?? reads);
+  return calls.some(({ noes, troubles, reads, isStuck }) => noes ?? troubles ?? reads ?? isStuck);
 }
 
 /** Log-outs are not counted. */

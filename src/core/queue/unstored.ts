@@ -22,7 +22,7 @@ export interface Refusal {
   readonly isWaiting?: boolean;
 }
 
-export interface Notes extends Pick<Call, 'noes' | 'troubles' | 'reads'> {
+export interface Notes extends Pick<Call, 'noes' | 'troubles' | 'reads' | 'isStuck'> {
   /** It is refused: if it is still in the queue's table, it no longer waits there. */
   readonly refusal?: Refusal;
 }

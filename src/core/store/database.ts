@@ -56,6 +56,8 @@ export interface Call {
   readonly troubles?: Tries;
   /** How often it couldn't be rebased, since the server didn't give the record's present values. */
   readonly reads?: Tries;
+  /** A photo or signature that didn't get through, while other calls may. */
+  readonly isStuck?: true;
 }
 
 /** Failures within one hour. */

@@ -35,6 +35,7 @@ import {
   nextCall,
   hasWaitingCalls,
   dequeue,
+  noteOfCall,
   type Lane,
   type QueuedCall,
 } from '../table.ts';
@@ -168,14 +169,17 @@ function forgetFailures({ number }: QueuedCall): void {
 }
 
 /** Doesn't send a call of the pictures' lane again in this run. Returns the next one. */
-function skip(
+async function skip(
   context: SendContext,
   { number, write }: QueuedCall,
   failure: RequestFailure,
 ): Promise<QueuedCall | undefined> {
   if (!acceptedBefore.has(number)) acceptedBefore.set(number, acceptedCount);
   context.skipped.set(number, failure);
-  if (sendsPicture(write)) startBackoff(number, failure);
+  if (sendsPicture(write)) {
+    startBackoff(number, failure);
+    await noteOfCall(number, () => ({ isStuck: true }));
+  }
   return nextCall(context);
 }
 

@@ -9,6 +9,7 @@ import {
   getCalls,
   hasCalls,
   hasCallsInstant,
+  hasStuckCalls,
   makeCall,
   sendQuickly,
 } from '../queue.ts';
@@ -18,8 +19,8 @@ import { getLogoutReq, type QueuedWrite } from '../write.ts';
 
 /** What the server has been told, in its order. */
 let received: string[];
-/** Resolves once the server answers photos and signatures. */
-let network: PromiseWithResolvers<object>;
+/** Resolves once the server answers photos and signatures; with undefined, if they don't get through. */
+let network: PromiseWithResolvers<object | undefined>;
 /** What the server takes. */
 let isTaken: (told: string) => boolean;
 
@@ -114,6 +115,16 @@ test('a photo that its user deletes on its way is broken off, and the next one g
   const [first] = await getCalls();
   await delTransact(first!.reqId);
   await until('photo 1', 'photo 2');
+});
+
+test('a photo that doesn’t get through counts as stuck until its author deletes it', async () => {
+  network.resolve(undefined);
+  await keep('photo');
+  expect(await hasStuckCalls()).toBe(false);
+  expect(await hasCalls(true)).toBe(true);
+  expect(await hasStuckCalls()).toBe(true);
+  await delTransact((await getCalls())[0]!.reqId);
+  expect(await hasStuckCalls()).toBe(false);
 });
 
 test('a picture in another window holds up no change', async () => {
