@@ -61,8 +61,6 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
   const open = ({ serviceRequestId: id }: ShownRow) =>
     openRow('inspections', ['pageInspEdit', { id }], signal);
 
-  let redrawList = () => {};
-  onArriving(() => redrawList(), signal);
   await showList<ShownRow>(
     {
       id: 'inspList',
@@ -71,11 +69,9 @@ export async function pageInspectionsShown({ signal }: Visit<'pageInspections'>)
       canGrow: () => !needsNetwork(),
       rows: withClocks(rows),
       renew: () => renew(),
-      controls(redraw, again) {
-        redrawList = redraw;
-        return html`<div class="filters" id="inspFilterList">${fields(again)}</div>`;
-      },
+      controls: (_, again) => html`<div class="filters" id="inspFilterList">${fields(again)}</div>`,
       arrange: (stored) => withArriving(stored, rows.keys),
+      redrawOn: onArriving,
       idOf: ({ serviceRequestId }) => serviceRequestId,
       row: (inspection, index, props) => listRow(inspection, index, props, () => open(inspection)),
     },

@@ -120,6 +120,27 @@ test('who uses the keyboard goes on at the first new row, and wherever it moves 
   holder.remove();
 });
 
+test('who sorts sees the first rows again, and keeps all that they have asked for while more arrive', async () => {
+  await startClient();
+  let [sort, arrive] = [() => {}, () => {}];
+  const holder = document.createElement('div');
+  const list = {
+    ...LIST,
+    rows: { keys: [], read: async () => ['Lamp', 'Leak', 'Lift', 'Lock', 'Lost'] },
+    controls: (redraw: () => void) => void (sort = redraw),
+    redrawOn: (redraw: () => void) => void (arrive = redraw),
+    canGrow: () => true,
+    step: 2,
+  };
+  await showList(list, holder, () => {}, new AbortController().signal);
+  holder.querySelector<HTMLElement>('#list + button')!.click();
+  const count = () => holder.querySelectorAll('#list .row').length;
+  arrive();
+  expect(count()).toBe(4);
+  sort();
+  expect(count()).toBe(2);
+});
+
 test('who comes back finds as many rows as they had', async () => {
   await startClient();
   const holder = document.createElement('div');

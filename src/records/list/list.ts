@@ -50,6 +50,8 @@ export interface RecordList<Row> extends Fetched {
   readonly controls?: (redraw: () => void, renew: Renew) => unknown;
   /** The rows that the user wants to see, in their order. */
   readonly arrange: (rows: readonly Row[], now: number) => readonly Row[];
+  /** Calls its listener when `arrange` has something new without any choice of the user's, until the signal ends. */
+  readonly redrawOn?: (listener: () => void, signal: AbortSignal) => void;
   /** The heading of a row. Successive rows with the same heading share it, and it says how many they are. */
   readonly heading?: (row: Row, now: number) => string;
   /** Whether the user can have more rows shown than the first ones. */
@@ -224,6 +226,7 @@ export async function showList<Row>(
 
   const reread = watching(list.rows, show, signal);
   onMinute(draw, signal);
+  list.redrawOn?.(draw, signal);
   // Without a network it may have other rows.
   onOnline(() => void reread(), signal);
   if (list.needsNetwork) {
