@@ -29,11 +29,12 @@ beforeEach(async () => {
       if (['GetPMOEmployeeCharges', 'GetBuildingTenantList'].includes(subTT)) {
         reads.push(`${subTT} ${id_site}`);
       }
-      const tenants = [{ id: 7, name: `Larkin ${code}`, suites: [{ id: 1, name: '100' }] }];
+      const tenant = { id: 7, name: `Larkin ${code}`, suites: [{ id: 1, name: '100' }] };
       const replies: Record<string, object> = {
         GetBuildingUpdates: { hashcode: JSON.stringify(buildings), data: rows },
         GetBuildingTenantUpdates: { data: [{ buildingId: id_site, hashCode: code }] },
-        GetBuildingTenantList: { data: [{ tenants }] },
+        // A null is no tenant.
+        GetBuildingTenantList: { data: [{ tenants: [tenant, null] }] },
         GetPMOEmployeeChargesUpdates: { hashcode: chargesCode, data: rows },
         GetPMOEmployeeCharges: { data: [{ buildingId: id_site, laborRates: [{ id: code }] }] },
       };

@@ -51,7 +51,7 @@ const TENANTS: RecordSource<Row> = {
 function tenantsIn({ data }: Fields, mayLackList: boolean) {
   const [building] = list(data, record);
   const tenants = building?.['tenants'];
-  if (Array.isArray(tenants)) return { tenants: tenants.map(record), wasSent: true };
+  if (Array.isArray(tenants)) return { tenants: list(tenants, record), wasSent: true };
   return mayLackList && !tenants ? { tenants: [], wasSent: false } : undefined;
 }
 

@@ -28,7 +28,7 @@ export type TimeCard = readonly TimeCardDay[];
 /** Undefined if the reply has no time card. */
 export function decodeTimeCard(reply: unknown): TimeCard | undefined {
   const { listTimeCards } = record(reply);
-  return Array.isArray(listTimeCards) ? listTimeCards.map(decodeDay) : undefined;
+  return Array.isArray(listTimeCards) ? list(listTimeCards, decodeDay) : undefined;
 }
 
 export function dayOn(card: TimeCard, date: string): TimeCardDay | undefined {
