@@ -11,8 +11,7 @@ import { createRecordCache } from '../records/cache/record-cache.ts';
 import { storedList } from '../records/cache/stored-list.ts';
 import { equipmentReference, type Identified } from '../records/reference.ts';
 import { decodeEquipment, decodeRow, rowOf, type Equipment } from './equipment.ts';
-import { toParameters } from './form/entered.ts';
-import { mergeEquipment } from './merge.ts';
+import { REBASING } from './rebasing.ts';
 
 export const equipmentKey = (equipmentId: string) => `equipment_${getPMO().id}_${equipmentId}`;
 
@@ -26,8 +25,7 @@ const KIND = {
   placeholderAs: 'equip_id_externalKey',
   reference: ({ id }: Equipment) => equipmentReference(id),
   displayName: ({ name }: Equipment) => name,
-  fullParameters: { submitEquip: toParameters },
-  merge: mergeEquipment,
+  ...REBASING,
 } satisfies Omit<Kind<Equipment, Identified>, 'lists'>;
 
 type BuildingRows = ReturnType<typeof createRows>;

@@ -46,8 +46,9 @@ import {
 import { allInspections, inspections, keepQuestions, myInspections } from './repository.ts';
 
 const READ = { qorBT: 'OB', json: 'T' };
-const INSPECTIONS = { ...READ, subTT: 'InspectionsList' };
-const WITH_SECTIONS = { sections_only: 1, show_assoc_wo: 1 };
+export const INSPECTIONS = { ...READ, subTT: 'InspectionsList' };
+/** A dynamic inspection is read without its questions. */
+export const WITH_SECTIONS = { sections_only: 1, show_assoc_wo: 1 };
 
 const SECTIONS: RecordSource<Part> = {
   // The key of a section is that of its inspection with the section's id behind it, as in `sectionRows`.

@@ -21,12 +21,12 @@ import {
   decodeSectionQuestions,
   isCreatedByServer,
   isOpen,
-  sayClosed,
   type Inspection,
   type Section,
 } from './inspection.ts';
 import { withClientKeys } from './client-keys.ts';
 import type { InspectionQuestion } from './question.ts';
+import { REBASING } from './rebasing.ts';
 
 const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0' });
 
@@ -68,17 +68,7 @@ export const inspections = createRecordCache({
   creationReq: getPropsReqPM,
   displayName: ({ inspectionTitle }) => inspectionTitle,
   inherit: withClientKeys,
-  fullParameters: {
-    // A dynamic inspection is read without its questions.
-    submitAnswersComplete: ({ status, isDynamicInspection }: Inspection) => ({
-      status,
-      isDynamicInspection,
-    }),
-  },
-  compareOnly: ['status', 'isDynamicInspection'],
-  mustNotRepeat: () => true,
-  conflict: (inspection, { base }) =>
-    base && 'status' in base && !isOpen(inspection) ? { words: sayClosed(inspection) } : undefined,
+  ...REBASING,
 });
 
 /** The questions of dynamic inspections, stored by the ids of the inspection and the section. */

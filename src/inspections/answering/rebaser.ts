@@ -8,18 +8,14 @@ import { getReadReq } from '../../core/requests/builders.ts';
 import { list, record } from '../../core/text/decode.ts';
 import { serviceRequestRebaser } from '../../records/rebaser.ts';
 import { referenceParameters, serviceRequest } from '../../records/reference.ts';
+import { INSPECTIONS, WITH_SECTIONS } from '../loaders.ts';
 import { decodeQuestion } from '../question.ts';
 import { inspections } from '../repository.ts';
 import { unanswered } from './passing.ts';
 
 const READ = { qorBT: 'OB', json: 'T' };
-const WHOLE = { ...READ, subTT: 'InspectionsList' };
-const ofRecord = serviceRequestRebaser(inspections, WHOLE);
-const ofDynamic = serviceRequestRebaser(inspections, {
-  ...WHOLE,
-  sections_only: 1,
-  show_assoc_wo: 1,
-});
+const ofRecord = serviceRequestRebaser(inspections, INSPECTIONS);
+const ofDynamic = serviceRequestRebaser(inspections, { ...INSPECTIONS, ...WITH_SECTIONS });
 
 export const rebaser: Rebaser = {
   ...ofRecord,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeEquipment } from './merge.ts';
+import { mergeEquipment } from './rebasing.ts';
 
 const before = { site_id: '5', qorequiplocid: '501', make: 'Acme' };
 const chosen = { ...before, qorequiplocid: '502' };
