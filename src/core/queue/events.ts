@@ -28,7 +28,7 @@ export type QueueEvent =
       /** The server makes a task of it, which reaches this device with a list. */
       readonly makesTask?: true;
     }
-  /** Nothing but photos waits any more: changed records may be read again. */
+  /** At most the pictures' lane has calls left: changed records may be read again. */
   | { readonly type: 'drained' }
   /** The server works, but takes no changes for now: they wait. */
   | { readonly type: 'declined' }

@@ -85,7 +85,7 @@ const UNKNOWN = {
   login: '',
   pmoId: '',
   bucket: 'global',
-  photo: PICTURE.none,
+  picture: PICTURE.none,
   subject: '',
   keepsOrder: false,
 };

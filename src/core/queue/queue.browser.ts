@@ -324,7 +324,7 @@ test.each([
     const written = transaction.objectStore('written');
     await Promise.all([written.put({ call: 5 }, 'old'), written.put({ call: 1005 }, 'new')]);
     const known = { owner: '', login: '', pmoId: '', bucket: '', subject: '' };
-    const row = { ...known, photo: PICTURE.none, keepsOrder: false, call };
+    const row = { ...known, picture: PICTURE.none, keepsOrder: false, call };
     for (const number of waiting) await transaction.objectStore('calls').put(row, number);
   });
   await logIn('ann');

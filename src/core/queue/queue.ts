@@ -75,14 +75,14 @@ function sendNow(): void {
 }
 
 /**
- * Sends what waits, then tells whether any of the user's calls are left. Without `includePhotos`, it doesn't
- * wait for photos.
+ * Sends what waits, then tells whether any of the user's calls are left. Without `includePictures`, those of the
+ * pictures' lane neither count nor are waited for.
  */
-export async function hasCalls(includePhotos = false): Promise<boolean> {
+export async function hasCalls(includePictures = false): Promise<boolean> {
   await retryMoveToRefused(ownerOf(getPMO()));
-  if (!(await hasCallsInstant(includePhotos))) return false;
-  await drain(includePhotos);
-  return hasCallsInstant(includePhotos);
+  if (!(await hasCallsInstant(includePictures))) return false;
+  await drain(includePictures);
+  return hasCallsInstant(includePictures);
 }
 
 /**
@@ -107,8 +107,8 @@ export async function refuseLostCalls(): Promise<void> {
 }
 
 /** Whether any of the user's calls wait; sends nothing. */
-export function hasCallsInstant(includePhotos = false): Promise<boolean> {
-  return hasWaitingCalls(ownerOf(getPMO()), includePhotos);
+export function hasCallsInstant(includePictures = false): Promise<boolean> {
+  return hasWaitingCalls(ownerOf(getPMO()), includePictures);
 }
 
 /** The number of the user's waiting calls, photos included. */

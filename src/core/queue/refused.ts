@@ -100,7 +100,7 @@ export async function requeue(owner: string, ready: readonly Refused[]): Promise
         isConflict && ({ ignoresConflicts: true, token: await newNumber(call) } as const);
       // A photo is kept on its own, and a new record isn't read anew: both still show what waits.
       const [recordKey = ''] = [call.recordKeys ?? []].flat();
-      const isShown = call.photo === PICTURE.photo || newRecords.has(recordKey);
+      const isShown = call.picture === PICTURE.photo || newRecords.has(recordKey);
       await calls.put({ ...call, ...again, ...(!isShown && { isAgain: true }) }, number);
       await refused.delete(number);
       // The server doesn't have this record, so no read that is under way may replace it: the record is marked

@@ -72,7 +72,7 @@ export async function enqueue(
   const store = (waiting: readonly QueuedCall[]) =>
     transact(['calls', 'backups', 'written', ...VALUES], 'readwrite', async (transaction) => {
       const calls = transaction.objectStore('calls');
-      const pictures = await calls.index('photo').getAllKeys(picturesOf(user.owner));
+      const pictures = await calls.index('picture').getAllKeys(picturesOf(user.owner));
       const known = new Set(waiting.map(({ number }) => number));
       if (pictures.some((number) => isVisible(number) && !known.has(number))) return undefined;
       const backups = transaction.objectStore('backups');
@@ -159,7 +159,7 @@ function dependenciesOf(write: QueuedWrite, earlier: readonly Earlier[]): readon
   return [...numbers];
 }
 
-type Place = Pick<Call, 'photo' | 'follows'>;
+type Place = Pick<Call, 'picture' | 'follows'>;
 
 /** The lane of a change, and which of the earlier ones there it follows. */
 function placeOf(write: QueuedWrite, earlier: readonly Earlier[]): Place {
@@ -168,7 +168,7 @@ function placeOf(write: QueuedWrite, earlier: readonly Earlier[]): Place {
     .map(({ number }) => number);
   const isChange = !sendsPicture(write) && follows.length === 0;
   return {
-    photo: photoOf(write) ? PICTURE.photo : isChange ? PICTURE.none : PICTURE.other,
+    picture: photoOf(write) ? PICTURE.photo : isChange ? PICTURE.none : PICTURE.other,
     ...(follows.length > 0 && { follows }),
   };
 }
@@ -241,13 +241,13 @@ export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   return calls.filter(({ number }) => isVisible(number));
 }
 
-/** The range of all calls of the pictures' lane, in the index `photo`. */
+/** The range of all calls of the pictures' lane, in the index `picture`. */
 const picturesOf = (owner: string) =>
   IDBKeyRange.bound([owner, PICTURE.photo], [owner, PICTURE.other]);
 
 async function picturesWaiting(owner: string): Promise<QueuedCall[]> {
   const found = await transact(['calls'], 'readonly', (transaction) => {
-    const calls = transaction.objectStore('calls').index('photo');
+    const calls = transaction.objectStore('calls').index('picture');
     const range = picturesOf(owner);
     return Promise.all([calls.getAllKeys(range), calls.getAll(range)]);
   });
@@ -271,7 +271,7 @@ interface Removed {
   readonly removed: boolean;
   /** The call to send next. */
   readonly next: QueuedCall | undefined;
-  /** Nothing but photos is left. */
+  /** At most the pictures' lane has calls left. */
   readonly isDrained: boolean;
   /** Whether any of the user's calls were refused. */
   readonly hasRefused: boolean;
@@ -291,7 +291,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
         calls.getKey(number),
         calls.delete(number),
         find(transaction, view),
-        calls.index('photo').getAllKeys([owner, PICTURE.none], enough()),
+        calls.index('picture').getAllKeys([owner, PICTURE.none], enough()),
         transaction.objectStore('refused').index('owner').getKey(owner),
       ]);
     },
@@ -308,7 +308,7 @@ export async function dequeue(view: QueueView, number: number): Promise<Removed>
 
 type Found = readonly [number: number, call: Call] | undefined;
 
-const laneOf = ({ photo }: Place): Lane => (photo === PICTURE.none ? 'changes' : 'pictures');
+const laneOf = ({ picture }: Place): Lane => (picture === PICTURE.none ? 'changes' : 'pictures');
 
 /** The first call of the lane that may be sent now. A picture waits for what was changed before it. */
 async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwrite'>(
@@ -318,7 +318,7 @@ async function find<N extends StoreNames<Tables>, M extends 'readonly' | 'readwr
   const calls = transaction.objectStore('calls');
   const mayGo = (number: number) => isVisible(number) && only?.has(number) !== false;
   if (lane === 'changes') {
-    let change = await calls.index('photo').openCursor([owner, PICTURE.none]);
+    let change = await calls.index('picture').openCursor([owner, PICTURE.none]);
     while (change && !mayGo(change.primaryKey)) change = await change.continue();
     return change ? [change.primaryKey, change.value] : undefined;
   }
@@ -370,12 +370,12 @@ function outlineOf({ recordKeys, creates, adds }: Call): Outline {
   };
 }
 
-export function hasWaitingCalls(owner: string, includePhotos: boolean): Promise<boolean> {
+export function hasWaitingCalls(owner: string, includePictures: boolean): Promise<boolean> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls');
-    const some = await (includePhotos
+    const some = await (includePictures
       ? calls.index('owner').getAllKeys(owner, enough())
-      : calls.index('photo').getAllKeys([owner, PICTURE.none], enough()));
+      : calls.index('picture').getAllKeys([owner, PICTURE.none], enough()));
     return some.some(isVisible);
   });
 }

@@ -34,7 +34,7 @@ export async function makeUpdateRequest(
 export function beginRead(): Promise<number> {
   const owner = ownerOf(getPMO());
   return transact(['calls', 'written'], 'readonly', async (transaction) => {
-    const calls = transaction.objectStore('calls').index('photo');
+    const calls = transaction.objectStore('calls').index('picture');
     // A photo changes no value that a read would replace.
     const unsent = await Promise.all(
       [PICTURE.none, PICTURE.other].map((picture) => calls.getKey([owner, picture])),

@@ -26,7 +26,7 @@ export interface Call {
   /** Under which name it counts as unsent. */
   readonly bucket: string;
   /** Whether it sends a picture, or follows one. */
-  readonly photo: (typeof PICTURE)[keyof typeof PICTURE];
+  readonly picture: (typeof PICTURE)[keyof typeof PICTURE];
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
   readonly recordKeys?: string | readonly string[];
   /** The record's name for the user, which is still known when the call itself can't be read any more. */
@@ -78,7 +78,7 @@ export interface Tables extends DBSchema {
     value: Call;
     indexes: {
       owner: string;
-      photo: [owner: string, photo: Call['photo']];
+      picture: [owner: string, picture: Call['picture']];
       bucket: [owner: string, bucket: string];
       recordKeys: [owner: string, recordKeys: string | string[]];
     };
@@ -138,7 +138,7 @@ export const TABLES = {
     },
     indexes: {
       owner: 'owner',
-      photo: ['owner', 'photo'],
+      picture: ['owner', 'picture'],
       bucket: ['owner', 'bucket'],
       recordKeys: ['owner', 'recordKeys'],
     },
