@@ -151,14 +151,17 @@ test.each([
   expect(await roster('11').read()).toHaveLength(1);
 });
 
-test.each([[], [{ id: 11 }], [{ id: 11, tenants: null }]])(
-  'a first answer with %j is a building without tenants',
-  async (...buildings) => {
-    await startClient({ server: () => ({ contactManager: { buildings } }) });
-    await renewRoster('11');
-    expect(await roster('11').read()).toEqual([]);
-  },
-);
+test.each([
+  {},
+  { buildings: null },
+  { buildings: [] },
+  { buildings: [{ id: 11 }] },
+  { buildings: [{ id: 11, tenants: null }] },
+])('a first answer with %j is a building without tenants', async (contactManager) => {
+  await startClient({ server: () => ({ contactManager }) });
+  await renewRoster('11');
+  expect(await roster('11').read()).toEqual([]);
+});
 
 test.each([{}, { contacts: null }, { contacts: '' }])(
   'a tenant who comes with %j has no contacts, unless some are known',

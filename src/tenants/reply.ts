@@ -16,10 +16,12 @@ interface Roster {
   readonly tenants: readonly Fields[] | undefined;
 }
 
+/** Undefined if something else is in their place. */
 export function rostersIn({ contactManager }: Fields): Roster[] | undefined {
   if (!contactManager) return [];
-  const { buildings } = record(contactManager);
-  if (!Array.isArray(buildings)) return undefined;
+  if (typeof contactManager !== 'object') return undefined;
+  const buildings = listIn(record(contactManager), 'buildings')?.rows;
+  if (!buildings) return undefined;
   return list(buildings, record).map((building) => {
     const tenants = listIn(building, 'tenants')?.rows;
     return { id: id(building['id']), tenants: tenants && list(tenants, record) };
