@@ -83,7 +83,7 @@ export interface Watcher {
 /** One of several kinds of data that a run loads. */
 interface RunPart extends Pick<Watcher, 'progress' | 'missed'> {
   /**
-   * Others wait for it but can do without, so a reply that doesn't begin within half a minute is a failure.
+   * Whoever waits for it can do without, or ask again. So a reply that doesn't begin within half a minute is a failure.
    */
   readonly isOptional?: boolean;
   /**
