@@ -91,7 +91,7 @@ export async function hasCalls(includePictures = false): Promise<boolean> {
  */
 export async function hasCallsLeft(): Promise<boolean> {
   await whenSettled();
-  return nextRetryAt() > Date.now() ? hasCallsInstant() : hasCalls();
+  return nextRetryAt('changes') > Date.now() ? hasCallsInstant() : hasCalls();
 }
 
 /**

@@ -74,7 +74,7 @@ const ended = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => resolve(), { once: true });
   });
 
-let nextTry: ReturnType<typeof setTimeout> | undefined;
+const nextTry: Partial<Record<Lane, ReturnType<typeof setTimeout>>> = {};
 
 async function sendAll(lane: Lane, skipped: Map<number, RequestFailure>): Promise<void> {
   const isLeft = () => hasWaitingCalls(ownerOf(getPMO()), lane === 'pictures');
@@ -90,9 +90,9 @@ async function sendAll(lane: Lane, skipped: Map<number, RequestFailure>): Promis
     const { reason, status } = asFailure(error);
     emitQueueEvent({ type: 'stopped', reason, status });
     // At most half a minute, even if the phone's clock was set back meanwhile.
-    const wait = Math.min(nextRetryAt() - Date.now(), CONST.HALF_MINUTE);
-    clearTimeout(nextTry);
-    if (wait > 0) nextTry = setTimeout(() => void drain(), wait);
+    const wait = Math.min(nextRetryAt(lane) - Date.now(), CONST.HALF_MINUTE);
+    clearTimeout(nextTry[lane]);
+    if (wait > 0) nextTry[lane] = setTimeout(() => void drain(), wait);
   }
 }
 

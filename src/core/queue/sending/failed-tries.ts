@@ -6,19 +6,17 @@
 import { CONST } from '../../constants.ts';
 import { isRecent } from '../../recent.ts';
 import type { Tries } from '../../store/database.ts';
-import { noteOfCall, type QueuedCall } from '../table.ts';
+import { noteOfCall, type Lane, type QueuedCall } from '../table.ts';
 import type { Outline } from '../write.ts';
 
 export const MAX_TRIES = 3;
 const MIN_DURATION = CONST.HALF_MINUTE;
 const FORGOTTEN_AFTER = 60 * CONST.ONE_MINUTE;
 
-/** When to try the last failed call again, so that the limit is reached as early as possible. */
-let due = 0;
+/** When to try the last failed call of each lane again, so that the limit is reached as early as possible. */
+const due: Record<Lane, number> = { changes: 0, pictures: 0 };
 
-export function nextRetryAt(): number {
-  return due;
-}
+export const nextRetryAt = (lane: Lane): number => due[lane];
 
 /** The record whose changes the server rejects: since when, and when it did so last. */
 let rejected = { recordKey: '', since: 0, last: 0 };
@@ -54,7 +52,7 @@ interface Counted extends Tries {
 
 /** Counts a failed try. Undefined if the call is gone. */
 export async function countTry(
-  { number, outline: { recordKey } }: Pick<QueuedCall, 'number' | 'outline'>,
+  { number, lane, outline: { recordKey } }: Pick<QueuedCall, 'number' | 'lane' | 'outline'>,
   kind: Failure,
 ): Promise<Counted | undefined> {
   let tries: Counted | undefined;
@@ -66,7 +64,7 @@ export async function countTry(
   });
   if (tries && recordKey && kind === 'noes')
     rejected = { recordKey, since: tries.since, last: Date.now() };
-  due = tries && !isRetryLimitReached(tries) ? nextAfter(tries) : 0;
+  due[lane] = tries && !isRetryLimitReached(tries) ? nextAfter(tries) : 0;
   return tries;
 }
 
