@@ -2,7 +2,7 @@
  * A building, decoded from what the server sends: its places, its people and its rules. In lists that the
  * user chooses from, the first row stands for no choice.
  */
-import { decimal, flag, id, list, named, record, text } from '../core/text/decode.ts';
+import { decimal, flag, id, isList, list, named, record, text } from '../core/text/decode.ts';
 
 export type Building = ReturnType<typeof decodeBuilding>;
 export type Floor = Building['allFloors'][number];
@@ -191,5 +191,5 @@ export function material(value: unknown) {
 /** The rows with the one for no choice before them. Empty if the server hasn't sent the list. */
 function choices<T>(value: unknown, none: string, decode: (row: unknown) => T): T[] {
   const rows = list(value, decode);
-  return Array.isArray(value) ? [decode({ id: 0, name: none }), ...rows] : rows;
+  return isList(value) ? [decode({ id: 0, name: none }), ...rows] : rows;
 }

@@ -4,7 +4,7 @@ import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getChangeCodes } from '../core/store/change-codes.ts';
 import { getKV, getKVs, type StoreOps } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { list, named, record, type Fields } from '../core/text/decode.ts';
+import { isList, list, named, record, type Fields } from '../core/text/decode.ts';
 import { listIn } from '../sync/engine/empty-lists.ts';
 import { loadRecords, type RecordSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -51,7 +51,7 @@ const TENANTS: RecordSource<Row> = {
 function tenantsIn({ data }: Fields, mayLackList: boolean) {
   const [building] = list(data, record);
   const tenants = building?.['tenants'];
-  if (Array.isArray(tenants)) return { tenants: list(tenants, record), wasSent: true };
+  if (isList(tenants)) return { tenants: list(tenants, record), wasSent: true };
   return mayLackList && !tenants ? { tenants: [], wasSent: false } : undefined;
 }
 

@@ -1,5 +1,5 @@
 /** An employee's time card: what they have reported, day by day. */
-import { decimal, flag, id, list, record, text } from '../core/text/decode.ts';
+import { decimal, flag, id, isList, list, record, text } from '../core/text/decode.ts';
 
 export interface TimeEntry {
   /** The id of its time type. */
@@ -28,7 +28,7 @@ export type TimeCard = readonly TimeCardDay[];
 /** Undefined if the reply has no time card. */
 export function decodeTimeCard(reply: unknown): TimeCard | undefined {
   const { listTimeCards } = record(reply);
-  return Array.isArray(listTimeCards) ? list(listTimeCards, decodeDay) : undefined;
+  return isList(listTimeCards) ? list(listTimeCards, decodeDay) : undefined;
 }
 
 export function dayOn(card: TimeCard, date: string): TimeCardDay | undefined {

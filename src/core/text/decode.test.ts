@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { list, text } from './decode.ts';
+import { list, named, text } from './decode.ts';
 
 test.each([
   [
@@ -8,11 +8,15 @@ test.each([
   ],
   ['[1,"2"]', ['1', '2']],
   [[null, 1, null], ['1']],
-  [{ 0: 1 }, []],
+  [{}, []],
   ['[1,', []],
   ['', []],
   [null, []],
   [undefined, []],
 ])('the list %j has the elements %j', (sent, elements) => {
   expect(list(sent, (one) => text(one))).toEqual(elements);
+});
+
+test('the only element of a list may come without the list', () => {
+  expect(list({ id: 1, name: 'Lobby' }, named)).toEqual([{ id: '1', name: 'Lobby' }]);
 });

@@ -48,22 +48,31 @@ export function texts<K extends string>(fields: Fields, ...names: K[]) {
   >;
 }
 
-/** Whether a list was sent, be it empty. A missing list must not be taken for an empty one. */
-export const isList = (value: unknown): boolean =>
-  Array.isArray(value) || (typeof value === 'string' && value.trimStart().startsWith('['));
-
-/** The elements of a list, or of the JSON text of a list, each decoded. A null is no element. */
-export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
+/**
+ * The elements of a list as they were sent; undefined if there is no list. It may be JSON text, and a list
+ * with one element may come as that element alone. A null is no element.
+ */
+export function elementsOf(value: unknown): readonly unknown[] | undefined {
   if (Array.isArray(value)) {
-    const elements = value.includes(null) ? value.filter((one) => one !== null) : value;
-    return elements.map((element) => decode(element));
+    const elements: readonly unknown[] = value;
+    return elements.includes(null) ? elements.filter((one) => one !== null) : elements;
   }
-  if (!isList(value)) return [];
-  try {
-    return list(JSON.parse(value as string), decode);
-  } catch {
-    return [];
+  if (typeof value === 'string' && value.trimStart().startsWith('[')) {
+    try {
+      return elementsOf(JSON.parse(value));
+    } catch {
+      return undefined;
+    }
   }
+  return Object.keys(record(value)).length > 0 ? [value] : undefined;
+}
+
+/** Whether a list was sent, be it empty. A missing list must not be taken for an empty one. */
+export const isList = (value: unknown): boolean => elementsOf(value) !== undefined;
+
+/** The elements of a list, each decoded; none if there is no list. */
+export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
+  return (elementsOf(value) ?? []).map((element) => decode(element));
 }
 
 /** A row of the many lists that the user chooses from. */

@@ -13,13 +13,15 @@ beforeEach(async () => {
   await setKV('codes', '{"qrData":[{"qrCode":"A1"}]}');
 });
 
-/** Whether the list that came is to be stored. */
-async function isTaken(sent: object, isSigned = false): Promise<boolean> {
+/** What is to be stored of the list that came; undefined if the stored one must stay. */
+async function read(sent: object, isSigned = false): Promise<string | undefined> {
   reply = sent;
   const source = { key: 'codes', request: getReadReq({}), subject: 'Codes.', rowsIn: 'qrData' };
   const taken = await startRun('record', (run) => readRawList(run, { ...source, isSigned }));
-  return taken !== undefined;
+  return taken?.text;
 }
+const isTaken = async (sent: object, isSigned?: boolean) =>
+  (await read(sent, isSigned)) !== undefined;
 const waitHours = (hours: number) => vi.setSystemTime(Date.now() + hours * 60 * 60 * 1000);
 
 test('where the server never signs a list, an empty one is believed once it is still empty a day later', async () => {
@@ -52,5 +54,12 @@ test.each([[[{}]], [[null, {}]], [[{ qrCode: '' }, { qrCode: null }]]])(
   async (qrData) => {
     await expect(isTaken({ qrData, timestamp: 1700 }, true)).rejects.toThrow();
     expect(await isTaken({ qrData: [...qrData, { qrCode: 'B2' }] })).toBe(true);
+  },
+);
+
+test.each([{ qrCode: 'A2' }, '[{"qrCode":"A2"}]'])(
+  'the list %j is stored as a list',
+  async (qrData) => {
+    expect(JSON.parse((await read({ qrData }))!)).toEqual({ qrData: [{ qrCode: 'A2' }] });
   },
 );

@@ -10,7 +10,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { getKV } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { integer, record, text, type Fields } from '../../core/text/decode.ts';
+import { elementsOf, integer, record, text, type Fields } from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 interface ReceivedList {
@@ -62,9 +62,8 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
  * something else is in their place.
  */
 export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
-  const rows = fields[name] || undefined;
-  if (rows === undefined) return undefined;
-  if (!Array.isArray(rows)) return false;
+  const rows = elementsOf(fields[name]);
+  if (!rows) return fields[name] ? false : undefined;
   return rows.length === 0 && integer(fields['listSize']) > 0 ? undefined : rows;
 }
 
@@ -81,9 +80,11 @@ export function listIn(fields: Fields, name: string): ReceivedList | undefined {
   return { rows: [], sign: count === '0' ? sign : '' };
 }
 
-/** The reply as it is stored: with its list, also if that was left out. */
+/** The reply as it is stored: with its list, also if that was left out or written otherwise. */
 export const withList = (reply: string, fields: Fields, name: string): string =>
-  Array.isArray(fields[name]) ? reply : JSON.stringify({ ...fields, [name]: [] });
+  Array.isArray(fields[name])
+    ? reply
+    : JSON.stringify({ ...fields, [name]: elementsOf(fields[name]) ?? [] });
 
 interface RawList {
   /** The reply is stored under this key. */

@@ -4,7 +4,7 @@
  */
 import { CONST } from '../../core/constants.ts';
 import { logError } from '../../core/errors.ts';
-import { record, type Fields } from '../../core/text/decode.ts';
+import { elementsOf, record, type Fields } from '../../core/text/decode.ts';
 import { encode, getReadReq } from '../../core/requests/builders.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { getPMO } from '../../core/session/session.ts';
@@ -81,8 +81,8 @@ function decodeCounts({ data }: Fields): Partial<Record<ListName, number>> | und
   if (!data) return undefined;
   const counts: Partial<Record<ListName, number>> = {};
   for (const name of NAMES) {
-    const { list } = record(record(data)[LISTS[name].changed]);
-    if (Array.isArray(list)) counts[name] = list.length;
+    const changed = elementsOf(record(record(data)[LISTS[name].changed])['list']);
+    if (changed) counts[name] = changed.length;
   }
   return counts;
 }
