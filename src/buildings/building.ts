@@ -58,10 +58,10 @@ export function decodeBuilding(value: unknown) {
     materialsMarkup: choices(fields['materialsMarkup'], '-- Select Markup --', markup),
 
     /** Whether the user decides if work is billed; if not, `billable` does. */
-    showBillableFlag: flag(fields['showBillableFlag'] ?? true),
+    showBillableFlag: flag(fields['showBillableFlag'], true),
     /** Whether work is billed if the user doesn't decide it, as the server sends it; '' if it doesn't say. */
     billable: word(fields['billable']),
-    billableFlagDefault: flag(fields['billableFlagDefault'] ?? true),
+    billableFlagDefault: flag(fields['billableFlagDefault'], true),
     isBillableNoteNone: is('isBillableNoteNone'),
     isSplitBillingEnabled: is('isSplitBillingEnabled'),
     /** Whether comments can be hidden from the tenant, and whether they are by default. */

@@ -54,7 +54,7 @@ export function decodeEquipment(value: unknown) {
      * Whether it has the usual fields. If not, it has those of `layoutSections`, which its organization has
      * defined.
      */
-    isDefaultLayout: flag(fields['isDefaultLayout'] ?? true),
+    isDefaultLayout: flag(fields['isDefaultLayout'], true),
     layoutId: id(fields['layoutId']),
     layoutSections: list(fields['layoutSections'], decodeSection),
     location: overlay(location, {

@@ -97,7 +97,7 @@ export function decodeWorkOrder(value: unknown) {
     estimateIssue: flag(fields['estimateIssue']),
     estimateOpen: flag(fields['estimateOpen']),
     /** Then its details can't be edited; true if the server doesn't send it. */
-    isResourceRequest: flag(fields['isResourceRequest'] ?? true),
+    isResourceRequest: flag(fields['isResourceRequest'], true),
     history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
     /** The work order's own form. */

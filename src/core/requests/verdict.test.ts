@@ -7,6 +7,8 @@ const LONG = ' '.repeat(20_000);
 test.each([
   ['{"success":true}', 'accepted'],
   ['{}', 'accepted'],
+  ['{"success":null}', 'accepted'],
+  ['{"success":""}', 'accepted'],
   [String.raw`{"success":true,"path":"P:\Work"}`, 'accepted'],
   [String.raw`{"success":false,"path":"P:\Work"}`, 'rejected'],
   ['[]', 'accepted'],

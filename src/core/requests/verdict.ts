@@ -2,7 +2,7 @@
  * Decides what a reply of the server means, for all callers; what follows from it is up to them. Status 200
  * alone doesn't mean success, since error pages have it, too.
  */
-import { flag } from '../text/decode.ts';
+import { flag, record } from '../text/decode.ts';
 import type { RequestFailure } from './failure.ts';
 import { parse } from './json.ts';
 
@@ -47,9 +47,8 @@ function judgeStatus(status: number): Verdict {
 export const isAnswer = (verdict: Verdict): boolean =>
   verdict === 'accepted' || verdict === 'rejected';
 
-export function isDenied(json: unknown): boolean {
-  return isObject(json) && 'success' in json && !flag(json.success);
-}
+/** A reply that doesn't say whether it is a success is one. */
+export const isDenied = (json: unknown): boolean => !flag(record(json)['success'], true);
 
 export const isObject = (json: unknown): json is object =>
   typeof json === 'object' && json !== null;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { list, named, text } from './decode.ts';
+import { flag, list, named, text } from './decode.ts';
 
 test.each([
   [
@@ -19,4 +19,19 @@ test.each([
 
 test('the only element of a list may come without the list', () => {
   expect(list({ id: 1, name: 'Lobby' }, named)).toEqual([{ id: '1', name: 'Lobby' }]);
+});
+
+test.each([undefined, null, ''])('the flag %j says nothing', (sent) => {
+  expect([flag(sent), flag(sent, true)]).toEqual([false, true]);
+});
+
+test.each([
+  [true, true],
+  ['true', true],
+  ['1', true],
+  [false, false],
+  ['false', false],
+  [0, false],
+])('the flag %j means %j, whatever is the default', (sent, meant) => {
+  expect([flag(sent), flag(sent, true)]).toEqual([meant, meant]);
 });

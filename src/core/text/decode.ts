@@ -7,7 +7,9 @@
 /** An object as it was read from JSON, each field still unknown. */
 export type Fields = Readonly<Record<string, unknown>>;
 
-export function flag(value: unknown): boolean {
+/** A flag that is left out, null or an empty text gives the fallback. */
+export function flag(value: unknown, fallback = false): boolean {
+  if (value === undefined || value === null || value === '') return fallback;
   return value === true || value === 'true' || value === 1 || value === '1';
 }
 

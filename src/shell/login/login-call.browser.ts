@@ -18,6 +18,7 @@ test.each([
   '[]',
   '{"error":"busy"}',
   '{"success":true}',
+  '{"success":null,"userId":501}',
   '{"success":"true","userId":0}',
 ])('takes %j for no answer', (reply) => {
   expect(() => readLoginReply(reply)).toThrow('unreadable');

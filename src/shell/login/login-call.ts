@@ -7,6 +7,7 @@ import { encode, getUrlBase } from '../../core/requests/builders.ts';
 import { exchange } from '../../core/requests/exchange.ts';
 import { RequestFailure } from '../../core/requests/failure.ts';
 import { parse } from '../../core/requests/json.ts';
+import { isDenied } from '../../core/requests/verdict.ts';
 import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { NOBODY } from '../../core/session/session-decode.ts';
@@ -62,7 +63,7 @@ export async function callLogin(
 export function readLoginReply(reply: string): Fields {
   const fields = record(parse(reply));
   const isNobody = (id(fields['userId']) || NOBODY) === NOBODY;
-  if (!('success' in fields) || (flag(fields['success']) && isNobody)) {
+  if (!isDenied(fields) && (!flag(fields['success']) || isNobody)) {
     throw new RequestFailure('unreadable');
   }
   return fields;

@@ -32,7 +32,7 @@ export function receiveNotifications(started: Promise<void>): void {
       const words = text(push.message ?? push.body);
       if (!(await agrees(words))) return;
     }
-    if (flag(push.isClickable ?? true)) show(text(push.boType), id(push.boId));
+    if (flag(push.isClickable, true)) show(text(push.boType), id(push.boId));
   });
 
   // The client was started by a tap on a notification.
