@@ -17,8 +17,12 @@ test.each([
   expect(list(sent, (one) => text(one))).toEqual(elements);
 });
 
-test('the only element of a list may come without the list', () => {
-  expect(list({ id: 1, name: 'Lobby' }, named)).toEqual([{ id: '1', name: 'Lobby' }]);
+test.each([
+  ['without the list', { id: 1, name: 'Lobby' }],
+  ['as JSON text', '{"id":1,"name":"Lobby"}'],
+  ['as JSON text within the list', ['{"id":1,"name":"Lobby"}']],
+])('the only element of a list may come %s', (_, sent) => {
+  expect(list(sent, named)).toEqual([{ id: '1', name: 'Lobby' }]);
 });
 
 test.each([undefined, null, ''])('the flag %j says nothing', (sent) => {

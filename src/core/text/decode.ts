@@ -1,7 +1,7 @@
 /**
  * Turns the server's loose values into types, once, where they come in: flags are sent as true or "true",
- * ids as numbers or texts, lists as JSON text or not at all. A value that can't be read gives the fallback;
- * nothing here throws.
+ * ids as numbers or texts, objects and lists as JSON text or not at all. A value that can't be read gives the
+ * fallback; nothing here throws.
  */
 
 /** An object as it was read from JSON, each field still unknown. */
@@ -32,11 +32,20 @@ export function decimal(value: unknown, fallback = 0): number {
   return Number.isFinite(number) ? number : fallback;
 }
 
+/** An object or a list may be sent as JSON text. */
+function unwrap(value: unknown): unknown {
+  if (typeof value !== 'string' || !/^\s*[[{]/.test(value)) return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return undefined;
+  }
+}
+
 /** The fields of an object; none when it is something else. */
 export function record(value: unknown): Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-    ? (value as Fields)
-    : {};
+  const sent = unwrap(value);
+  return typeof sent === 'object' && sent !== null && !Array.isArray(sent) ? (sent as Fields) : {};
 }
 
 /** The decoded fields on top of all that the server sent, so that storing the object again loses no field. */
@@ -51,22 +60,14 @@ export function texts<K extends string>(fields: Fields, ...names: K[]) {
 }
 
 /**
- * The elements of a list as they were sent; undefined if there is no list. It may be JSON text, and a list
- * with one element may come as that element alone. A null is no element.
+ * The elements of a list as they were sent; undefined if there is no list. A list with one element may come as
+ * that element alone. A null is no element.
  */
 export function elementsOf(value: unknown): readonly unknown[] | undefined {
-  if (Array.isArray(value)) {
-    const elements: readonly unknown[] = value;
-    return elements.includes(null) ? elements.filter((one) => one !== null) : elements;
-  }
-  if (typeof value === 'string' && value.trimStart().startsWith('[')) {
-    try {
-      return elementsOf(JSON.parse(value));
-    } catch {
-      return undefined;
-    }
-  }
-  return Object.keys(record(value)).length > 0 ? [value] : undefined;
+  const sent = unwrap(value);
+  if (!Array.isArray(sent)) return Object.keys(record(sent)).length > 0 ? [sent] : undefined;
+  const elements: readonly unknown[] = sent;
+  return elements.includes(null) ? elements.filter((one) => one !== null) : elements;
 }
 
 /** Whether a list was sent, be it empty. A missing list must not be taken for an empty one. */
