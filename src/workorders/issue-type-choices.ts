@@ -49,9 +49,9 @@ export function issueTypeChoices(ids: Ids, types: readonly Type[], chosen: Chose
   ];
 }
 
-/** Each once, in the building's order. */
+/** Each once, in the building's order. Some types have no category. */
 function categoriesOf(types: readonly Type[]): readonly Named[] {
-  const shown = types.filter(({ showCategory }) => showCategory);
+  const shown = types.filter(({ showCategory, category }) => showCategory && category);
   return [...new Map(shown.map(({ categoryId, category }) => [categoryId, category]))].map(
     ([id, name]) => ({ id, name }),
   );

@@ -23,6 +23,7 @@ const BUILDING = {
     { id: 52, name: 'Air Filter', cost: 11.4, defaultMarkup: 0, ...HVAC },
     { id: 53, name: 'Valve', cost: 31, defaultMarkup: 61, categoryId: 1, categoryName: 'Plumbing' },
     { id: 54, name: 'Odds and ends', cost: 1, categoryId: 0 },
+    { id: 55, name: 'Wire', cost: 1, categoryId: 3 },
   ],
   materialsMarkup: [
     { id: 61, name: 'Handling' },
@@ -43,7 +44,13 @@ const offered = (id: string) =>
 test('Material is found by its category and brings its markup along', async () => {
   const { saved } = await open();
   expect(offered('category')).toEqual(['-- Select --', 'HVAC', 'Plumbing']);
-  expect(offered('what')).toEqual(['-- Select --', 'Air Filter', 'belt', 'Odds and ends', 'Valve']);
+  expect(offered('what').slice(1)).toEqual([
+    'Air Filter',
+    'belt',
+    'Odds and ends',
+    'Valve',
+    'Wire',
+  ]);
   enter('category', '1');
   expect(offered('what')).toEqual(['-- Select --', 'Air Filter', 'belt']);
   enter('what', '2');

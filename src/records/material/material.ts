@@ -14,7 +14,7 @@ export const CREATE_NEW = material({ id: -1, name: '-- Create New --' });
 export function categoriesOf(building: Building | undefined): readonly Named[] {
   const names = new Map<string, string>();
   for (const { categoryId, categoryName } of building?.materials ?? []) {
-    if (Number(categoryId) > 0 && !names.has(categoryId)) names.set(categoryId, categoryName);
+    if (Number(categoryId) > 0 && categoryName) names.set(categoryId, categoryName);
   }
   return [NONE, ...Array.from(names, ([id, name]) => ({ id, name })).toSorted(byName)];
 }

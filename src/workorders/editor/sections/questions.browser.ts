@@ -34,6 +34,7 @@ const BUILDING = {
   issueTypes: [
     { id: 5, name: 'Too Hot', category: 'HVAC', categoryId: 1, showCategory: true },
     { id: 6, name: 'Leak', category: 'Plumbing', categoryId: 2, showCategory: true },
+    { id: 7, name: 'Other', showCategory: true },
   ],
 };
 const TEMPLATE = {
@@ -95,6 +96,8 @@ test('Answers are saved form by form, and are there again without a network', as
 });
 
 test('Another type of issue takes its questions along, in one step with the details', async () => {
+  const categories = (await field('ddWOIssueTypeCategory')).querySelectorAll('option');
+  expect(Array.from(categories, ({ text }) => text)).toEqual(['-- Select --', 'HVAC', 'Plumbing']);
   await choose('ddWOIssueTypeCategory', 'Plumbing');
   await press('btnSaveDetails');
   await vi.waitFor(() => expect(said).toEqual(['Please select an issue type']));
