@@ -6,6 +6,7 @@ import { tap } from '../../kit/controls/binding.ts';
 import { duration } from '../../kit/controls/duration.ts';
 import { textField } from '../../kit/controls/fields.ts';
 import { icon } from '../../kit/views/icons.ts';
+import { blocker, sayNone } from '../../kit/views/missing-data.ts';
 import { badge } from '../../kit/views/rows.ts';
 import { refusedRows } from '../../records/refused-rows.ts';
 import type { Unsent } from '../../records/unsent.ts';
@@ -40,6 +41,11 @@ export function dayView(calendar: Calendar, unsent: Unsent): TemplateResult {
       lines: formValues.map((line) => line.join(': ')),
     }))}
     <div id="timeSectionBlock">${lines.map((line) => lineView(calendar, line, isLocked))}</div>
+    ${
+      lines.length === 0 && !canAdd && !isLocked
+        ? blocker(sayNone('organization', 'types of time'))
+        : nothing
+    }
     <p id="totalTimeDay">Total Time for Day: ${toHHMM(totalOf(lines))} hrs</p>
     <button id="btnAddOtherTCard" ?disabled=${!canAdd} @click=${tap(() => calendar.addOtherTime())}>
       ${icon('add')} Add Other

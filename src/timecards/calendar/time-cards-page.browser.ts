@@ -572,3 +572,11 @@ test('Without a time card on the device there is nothing to fill in, and the use
   await shows('calendarTCrd', 'Not on this device yet');
   expect(find('btnSaveTCard')).toBeNull();
 });
+
+test('Where the organization has no types of time, an empty day says so', async () => {
+  await open({ session: { ...session(), defaultTimeTypes: [], otherTimeTypes: [] } });
+  await shows('timeDetailsSection1', 'Regular');
+  expect(find('timeDetailsSection1')!.innerText).not.toContain('has no types');
+  days()[1]!.click();
+  await shows('timeDetailsSection1', 'This organization has no types of time.');
+});
