@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
+import { chargesKey } from '../../../buildings/charges.ts';
 import { getPMO } from '../../../core/session/session.ts';
 import { commit, setKV } from '../../../core/store/store.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
@@ -120,9 +121,11 @@ test('who tries other choices and returns to what was proposed has entered nothi
     defaultLaborRate: 32,
     laborMarkups: named(41),
     materials: named(51),
-    materialsMarkup: named(61),
   };
-  await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
+  await commit([
+    [chargesKey('40'), JSON.stringify({ data: [{ materialMarkups: named(61) }] })],
+    [getBuildingTag('40'), JSON.stringify({ data: [building] })],
+  ]);
   await vi.waitFor(() => expect(find('ddMaterialMarkup')).not.toBeNull());
   for (const { id, value } of document.querySelectorAll<HTMLSelectElement>('.page select')) {
     enter(id, value === '0' ? '1' : '0');
