@@ -63,7 +63,8 @@ async function noteEmpty(key: string, since: number | undefined): Promise<void> 
  */
 export function rowsIn(fields: Fields, name: string): readonly unknown[] | undefined | false {
   const rows = elementsOf(fields[name]);
-  if (!rows) return fields[name] ? false : undefined;
+  // An empty object stands for nothing, too.
+  if (!rows) return text(fields[name]) === '' ? undefined : false;
   return rows.length === 0 && integer(fields['listSize']) > 0 ? undefined : rows;
 }
 
