@@ -50,12 +50,31 @@ export function decodeIncident(value: unknown) {
     history: list(fields['history'], decodeHistoryEntry),
     documents: list(fields['documents'], record),
     // Undefined for types of incidents without this section.
-    emergencyServices: fields['emergencyServices'] ? entry(fields['emergencyServices']) : undefined,
+    emergencyServices: fields['emergencyServices']
+      ? decodeServices(fields['emergencyServices'])
+      : undefined,
     persons: entries(fields['persons']),
     autos: entries(fields['autos']),
     items: entries(fields['items']),
   } as const);
 }
+
+const SERVICES = [
+  'emrgPolice',
+  'emrgFire',
+  'emrgAmbulance',
+  'emrgPerson',
+  'emrgOther',
+  'emrgTime',
+  'emrgArrival',
+  'emrgDeparture',
+] as const;
+
+/** The server may leave out empty ones. All are there, since they are compared when one is saved. */
+export const decodeServices = (value: unknown): Entry => ({
+  ...entry(value),
+  ...texts(record(value), ...SERVICES),
+});
 
 const entries = (value: unknown): readonly Entry[] | undefined =>
   value ? list(value, entry) : undefined;

@@ -12,7 +12,7 @@ import { isPlaceholder } from '../records/reference.ts';
 import type { FullParameters, Rebasing } from '../records/save.ts';
 import { caseParameters } from './case.ts';
 import { AUTOS, ITEMS, PERSONS, type EntryKind } from './entries/kinds.ts';
-import type { Entry, Incident } from './incident.ts';
+import { decodeServices, type Entry, type Incident } from './incident.ts';
 
 /** How the office handles the incident; 0 if nothing is chosen. */
 const handlingParameters = ({ status, label }: Pick<Incident, 'status' | 'label'>) => ({
@@ -61,8 +61,8 @@ export const FULL_PARAMETERS: FullParameters<Incident> = {
     ...handlingParameters(incident),
     ...presentAnswers(own, incident.questions),
   }),
-  updateEmergencyServices: ({ emergencyServices }) =>
-    emergencyServices && serviceParameters(emergencyServices),
+  updateEmergencyServices: ({ emergencyServices = decodeServices({}) }) =>
+    serviceParameters(emergencyServices),
   updatePersons: entryIn(PERSONS),
   updateAutoItems: entryIn(AUTOS, ITEMS),
   // They send no such values, but others may have removed the same.

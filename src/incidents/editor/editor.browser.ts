@@ -148,6 +148,20 @@ test('the details go out as they stand, and what is typed in other sections stay
   });
 });
 
+test('what the server leaves out, since it is empty, can be filled in, and takes nothing from colleagues', async () => {
+  const flags = { isShowEmergency: true, isShowPersons: 'true' };
+  const building = { buildingId: 40, incidentTypes: [{ id: 22, name: 'Theft', ...flags }] };
+  await setKV(getBuildingTag('40'), JSON.stringify({ data: [building] }));
+  await open({ persons: undefined, emergencyServices: undefined });
+  expect(find('btnAddNewPersonInc')).not.toBeNull();
+  expect(find('btnAddNewAutoInc')).toBeNull();
+  sent = { ...INCIDENT, emergencyServices: { emrgFire: 'Engine 4' } };
+  enter('txtPoliceEmInc', 'Unit 7');
+  await press('btnSaveEmergencyInc');
+  await vi.waitFor(() => expect(received).toHaveLength(1));
+  expect(received[0]).toMatchObject({ FV_EMGSVC_POLICE: 'Unit 7', FV_EMGSVC_FIRE: 'Engine 4' });
+});
+
 test('other screens stay with their building while an incident elsewhere is worked on', async () => {
   await setLastAccessedBuilding('41');
   await open();

@@ -12,3 +12,7 @@ export interface Known extends Files {
 export type Props = records.SectionProps<Incident, Known>;
 export type Editor = records.Editor<Incident>;
 export type MakeSection = records.MakeSection<Incident, Known>;
+
+/** Its type, which says what sections it has; undefined if the building no longer has the type. */
+export const typeOf = ({ record, building }: Props) =>
+  building?.incidentTypes.find(({ name }) => name === record.incidentType);

@@ -13,6 +13,8 @@ import type { Entry } from '../incident.ts';
 export interface EntryKind {
   /** The incident's field that has them. */
   readonly list: 'persons' | 'autos' | 'items';
+  /** The flag of the types whose incidents have such a list. */
+  readonly shownBy: 'isShowPersons' | 'isShowAutosItems';
   readonly heading: string;
   /** The word for an entry, which is also part of element ids. */
   readonly name: 'Person' | 'Auto' | 'Item';
@@ -56,6 +58,7 @@ const line = (
 
 export const PERSONS: EntryKind = {
   list: 'persons',
+  shownBy: 'isShowPersons',
   heading: 'Persons',
   name: 'Person',
   part: 'person',
@@ -116,6 +119,7 @@ const REMOVE_THING: EntryKind['remove'] = {
 
 export const AUTOS: EntryKind = {
   list: 'autos',
+  shownBy: 'isShowAutosItems',
   heading: 'Autos',
   name: 'Auto',
   part: 'auto',
@@ -150,6 +154,7 @@ export const AUTOS: EntryKind = {
 
 export const ITEMS: EntryKind = {
   list: 'items',
+  shownBy: 'isShowAutosItems',
   heading: 'Items',
   name: 'Item',
   part: 'item',

@@ -10,7 +10,7 @@ import { draft } from '../../../kit/drafts.ts';
 import { caseQuestions } from '../../case.ts';
 import { questionsFor, valuesIn, type Field } from '../../fields.ts';
 import { saveDetails } from '../changes.ts';
-import type { Editor, Props } from '../section.ts';
+import { typeOf, type Editor, type Props } from '../section.ts';
 
 const NONE = { id: '0', name: '-- Select --' };
 
@@ -55,13 +55,12 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
   }
 
   async function toWrite(props: Props, entered: Answers) {
-    const { record: incident, building } = props;
+    const { record: incident } = props;
     const questions = [...asked(props), ...questionsOf(incident.questions)];
     const answers = await takeAnswers(questions, entered);
     if (!answers) return undefined;
     const { status = '', label = '', narrative = '' } = valuesIn(handling(props), answers);
-    const type = building?.incidentTypes.find(({ name }) => name === incident.incidentType);
-    return saveDetails({ answers, status, label, narrative, type });
+    return saveDetails({ answers, status, label, narrative, type: typeOf(props) });
   }
 
   return (props: Props) => {

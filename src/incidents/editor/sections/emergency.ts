@@ -3,7 +3,7 @@ import { STRINGS } from '../../../core/strings/strings.ts';
 import { formSection } from '../../../forms/form-section.ts';
 import { questionsFor, valuesIn, type Field } from '../../fields.ts';
 import { saveEmergencyServices } from '../changes.ts';
-import type { MakeSection, Props } from '../section.ts';
+import { typeOf, type MakeSection, type Props } from '../section.ts';
 
 const service = (name: string, id: string, label: string, tooLong: string): Field => ({
   name,
@@ -30,8 +30,10 @@ export const emergencyServices: MakeSection = formSection(
     heading: 'Emergency Services',
     name: 'emergency',
     startsClosed: true,
-    questions: ({ record: { emergencyServices: services } }: Props) =>
-      services ? questionsFor(FIELDS, services) : [],
+    questions(props: Props) {
+      const services = props.record.emergencyServices;
+      return services || typeOf(props)?.isShowEmergency ? questionsFor(FIELDS, services ?? {}) : [];
+    },
     mayAnswer: () => true,
     write: (_, answers) => saveEmergencyServices(valuesIn(FIELDS, answers)),
   },

@@ -16,10 +16,10 @@ import type { EntryKind } from '../../entries/kinds.ts';
 import { draftOf, lastingId, ifPending } from '../../entries/placeholders.ts';
 import type { Entry } from '../../incident.ts';
 import { removeEntry } from '../changes.ts';
-import type { Editor, Props } from '../section.ts';
+import { typeOf, type Editor, type Props } from '../section.ts';
 
 export const entriesSection = (kind: EntryKind) => {
-  const { list, heading, name, part, rows, idName } = kind;
+  const { list, shownBy, heading, name, part, rows, idName } = kind;
 
   return ({ draftKey, save }: Editor) => {
     let entries: readonly Entry[] | undefined;
@@ -35,8 +35,10 @@ export const entriesSection = (kind: EntryKind) => {
       say(`${name} deleted`);
     }
 
-    return ({ record: incident, refused }: Props) => {
-      entries = incident[list];
+    return (props: Props) => {
+      const { record: incident, refused } = props;
+      // The server may leave out a list that is empty.
+      entries = incident[list] ?? (typeOf(props)?.[shownBy] ? [] : undefined);
       if (!entries) return nothing;
       const refusedChanges = refused.filter(({ write }) => touchesKind(part, write));
       const open = (entry?: Entry) =>
