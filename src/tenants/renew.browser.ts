@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { delTransact, getCalls, hasCalls } from '../core/queue/queue.ts';
 import { device } from '../device/bridge.ts';
 import { followUploads } from '../photos/pending-photos.ts';
@@ -178,3 +178,20 @@ test.each([{}, { contacts: null }, { contacts: '' }])(
     expect((await tenancy('7', '11').read()).contacts).toHaveLength(1);
   },
 );
+
+test('a work order leaves its tenant a day after the server has left out the empty list', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let tenant: object = { id: 7, contacts: [], workOrders: [{ serviceRequestId: 1 }] };
+  const answer = () => ({ contactManager: { buildings: [{ id: 11, tenants: [tenant] }] } });
+  await startClient({ server: answer });
+  const orders = async () => {
+    await renewTenant('7', '11');
+    return (await tenancy('7', '11').read()).workOrders.length;
+  };
+  expect(await orders()).toBe(1);
+  tenant = { id: 7, contacts: [] };
+  expect(await orders()).toBe(1);
+  vi.setSystemTime(Date.now() + 25 * 60 * 60 * 1000);
+  expect(await orders()).toBe(0);
+});

@@ -4,9 +4,11 @@
  */
 import { eachUnlessWritten } from '../core/reads/reads.ts';
 import { getPMO } from '../core/session/session.ts';
-import { id, isList } from '../core/text/decode.ts';
+import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { removeListedPhotos } from '../photos/pending-photos.ts';
+import { shouldStoreList } from '../sync/engine/empty-lists.ts';
 import { invalidateLists, renewList, type RenewOptions } from '../sync/engine/fresh.ts';
+import type { Run } from '../sync/engine/run.ts';
 import { photoOwner } from './photos.ts';
 import {
   ask,
@@ -17,7 +19,7 @@ import {
   rostersIn,
   tenantsOf,
 } from './reply.ts';
-import { rosterKey, tenantKey } from './repository.ts';
+import { rosterKey, tenancy, tenantKey } from './repository.ts';
 
 const SUBJECT = 'Tenants Center';
 
@@ -58,6 +60,22 @@ export function invalidateTenant(tenantId: string, buildingId: string): void {
   invalidateLists(readKey(tenantId, buildingId));
 }
 
+/** The server may leave out the list of work orders once the last one is closed. */
+async function withOrders(run: Run, tenant: Fields, buildingId: string): Promise<Fields> {
+  const tenantId = id(tenant['id']);
+  const workOrders = list(tenant['workOrders'], record);
+  const sign = isList(tenant['workOrders']) ? 'sent' : '';
+  const isTaken = await shouldStoreList(
+    run,
+    { rows: workOrders, sign },
+    {
+      hasRows: async () => (await tenancy(tenantId, buildingId).read()).workOrders.length > 0,
+      unsigned: tenantKey('tenantWO', tenantId, buildingId),
+    },
+  );
+  return isTaken ? { ...tenant, workOrders } : tenant;
+}
+
 export function renewTenant(tenantId: string, buildingId: string): Promise<void> {
   return renewList(
     readKey(tenantId, buildingId),
@@ -77,8 +95,9 @@ export function renewTenant(tenantId: string, buildingId: string): Promise<void>
         SUBJECT,
         (fields) => rostersIn(fields)?.flatMap((building) => building.tenants ?? []),
       );
-      const tenant = tenants.find((one) => id(one['id']) === tenantId);
-      if (!tenant) return;
+      const sent = tenants.find((one) => id(one['id']) === tenantId);
+      if (!sent) return;
+      const tenant = await withOrders(run, sent, buildingId);
       const parts = PARTS.flatMap((part) => keepPart(part, tenant, buildingId));
       const hasPhotos = isList(tenant['documents']);
       const listed = hasPhotos
