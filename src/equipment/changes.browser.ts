@@ -323,3 +323,18 @@ test('Equipment that was changed here is read anew once the server has the chang
   await saveEquipment(decodeEquipment(PUMP), rename('Big Pump'), [], []);
   await expect.poll(async () => (await pump()).documents).toEqual([photo]);
 });
+
+test('A machine is gone only if the server still finds another one', async () => {
+  const fan = { ...PUMP, id: '72' };
+  let found: object[] = [];
+  await startClient({
+    server: ({ subTT, equip_id: id }) =>
+      subTT === 'GetEquipmentById'
+        ? { equipmentData: id === fan.id ? found : [] }
+        : group(PUMP, fan),
+  });
+  await downloadEquipment('5');
+  await expect(renewEquipment('71')).rejects.toThrow();
+  found = [fan];
+  expect(await renewEquipment('71')).toBeUndefined();
+});

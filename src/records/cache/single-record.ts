@@ -60,7 +60,7 @@ export type ReadOne<T> = (
 
 type Cache<T extends Editable, R extends Identified> = Pick<
   RecordCache<T, R>,
-  'key' | 'read' | 'keepSingle' | 'lists'
+  'key' | 'read' | 'keepSingle' | 'lists' | 'listsOf'
 >;
 
 export function renewerOf<T extends Editable, R extends Identified>(
@@ -68,9 +68,10 @@ export function renewerOf<T extends Editable, R extends Identified>(
   readOne: ReadOne<T>,
 ) {
   /** Tries another stored record, to tell a deleted one from a faulty server. True if there is none to try. */
-  async function hasAnother(run: Run, id: string, timeout: number): Promise<boolean> {
-    const ids = (await Promise.all(cache.lists.map((one) => one.ids()))).flat();
-    const other = ids.find((one) => one !== id && !isPlaceholder(one));
+  async function hasAnother(run: Run, stored: T, timeout: number): Promise<boolean> {
+    const lists = cache.listsOf?.(stored) ?? cache.lists;
+    const ids = (await Promise.all(lists.map((one) => one.ids()))).flat();
+    const other = ids.find((one) => !hasId(stored, one) && !isPlaceholder(one));
     return !other || (await readOne(run, other, timeout))[0] !== undefined;
   }
 
@@ -94,7 +95,7 @@ export function renewerOf<T extends Editable, R extends Identified>(
         const timeout = code ? CONST.FIVE_SECONDS : CONST.HALF_MINUTE;
         const [fresh, reply] = await readOne(run, id, timeout);
         // If other records are missing, too, the server is faulty, and this one isn't gone.
-        if (stored && !fresh && !(await hasAnother(run, id, timeout))) {
+        if (stored && !fresh && !(await hasAnother(run, stored, timeout))) {
           throw new RequestFailure('unreadable');
         }
         if (!fresh) return undefined;
