@@ -11,7 +11,7 @@ import type { Run } from '../sync/engine/run.ts';
 import { upToDate } from '../sync/on-demand/stamps.ts';
 import { submitOtherPhonesDays, timeCard } from './repository.ts';
 import { dayOn, decodeTimeCard } from './time-card.ts';
-import { entryParameters, mergeDay } from './merge-day.ts';
+import { entryParameters, hasTime, mergeDay } from './merge-day.ts';
 import { monthRange } from './weeks.ts';
 
 export async function loadTCards(run: Run): Promise<void> {
@@ -41,6 +41,9 @@ export const rebaser: Rebaser = {
     const [first = '', last = ''] = list(week, String).map(formatDtOnly);
     return { ...getDays(getPMO(), first, last), timeout: CONST.HALF_MINUTE };
   },
+  // Hours that the server lacks for a moment would be deleted, unless the user has just changed them.
+  isMissing: (reply, date, base) =>
+    hasTime(base) && !dayOn(decodeTimeCard(reply) ?? [], date)?.list.length,
   parametersFrom(reply, date) {
     const card = decodeTimeCard(reply);
     return card && entryParameters(dayOn(card, date)?.list ?? []);

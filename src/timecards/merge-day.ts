@@ -42,6 +42,9 @@ function entriesIn(parameters: Parameters): ByType {
   );
 }
 
+export const hasTime = (parameters: Parameters): boolean =>
+  [...entriesIn(parameters).values()].flat().some(({ hours }) => hours > 0);
+
 /** The server's entries, with the user's changes on top. */
 export function mergeDay(server: Parameters, base: Parameters, own: Parameters): Parameters {
   const [onServer, inBase, inOwn] = [server, base, own].map(entriesIn) as [ByType, ByType, ByType];

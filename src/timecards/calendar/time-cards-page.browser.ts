@@ -172,6 +172,25 @@ test('A comment leaves the hours beside it as another phone has changed them mea
   expect(await told()).toEqual([['03/11/2024', '0', '0', '3']]);
 });
 
+test('Hours that are left alone stay, also if the server knows of none for a moment', async () => {
+  let isWell = false;
+  const received: unknown[] = [];
+  await open({
+    server({ subTT, fsbmt, start_date, end_date, hours_1, hours_2 }) {
+      if (fsbmt) received.push([hours_1, hours_2]);
+      if (subTT !== 'GetTimeCardDataByDate') return {};
+      const isEmpty = start_date === end_date && !isWell;
+      isWell ||= isEmpty;
+      return { listTimeCards: isEmpty ? [] : [MONDAY], timestamp: 5 };
+    },
+  });
+  await shows('dateName', 'Mon Mar 11');
+  enter('tv2', '1');
+  enter('tc2', 'Boiler');
+  find('btnSaveTCard')!.click();
+  await vi.waitFor(() => expect(received).toEqual([['8', '1']]));
+});
+
 test('Who has typed nothing new is not asked', async () => {
   const { said } = await open();
   await shows('dateName', 'Mon Mar 11');
