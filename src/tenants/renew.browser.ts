@@ -163,7 +163,7 @@ test.each([
   expect(await roster('11').read()).toEqual([]);
 });
 
-test.each([{}, { contacts: null }, { contacts: '' }])(
+test.each([{}, { contacts: null }, { contacts: '' }, { contacts: {} }])(
   'a tenant who comes with %j has no contacts, unless some are known',
   async (sent) => {
     let tenant: object = { id: 7, ...sent };

@@ -103,7 +103,9 @@ export function keepPart(
   const sent = lists.filter((name) => isList(tenant[name]));
   if (sent.length === 0) {
     // A tenant without contacts may come without the list. It is stored, since it shows that the tenant was read.
-    return part === 'tenantContacts' && !tenant['contacts'] ? [[key, (kept) => kept ?? '[]']] : [];
+    return part === 'tenantContacts' && listIn(tenant, 'contacts')
+      ? [[key, (kept) => kept ?? '[]']]
+      : [];
   }
   const rows = Object.fromEntries(sent.map((name) => [name, list(tenant[name], record)]));
   const merge = (kept?: string) => JSON.stringify(keep(rows, decodeJSON(kept)));
