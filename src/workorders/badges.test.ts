@@ -12,6 +12,7 @@ const target = (requirement: string, day: number, hasBeenMet = false) => ({
 test.each<[string, object, string[]]>([
   ['by when it must be', [target('Acknowledge', 11)], ['Acknowledge in 20 h']],
   ['that it was not', [], ['Not Acknowledged']],
+  ['the same where no date was promised', [{ requirement: 'Acknowledge' }], ['Not Acknowledged']],
   [
     'both, where it was before it went to another',
     [target('Acknowledge', 9, true), target('Arrive', 12)],

@@ -43,7 +43,10 @@ export function decodeRow(value: unknown) {
     /** Whether it is critical. */
     alert: flag(fields['alert']),
     isHeld: flag(fields['isHeld']),
-    targetThresholdArray: list(fields['targetThresholdArray'], target),
+    /** What was promised; without a date it is no promise. */
+    targetThresholdArray: list(fields['targetThresholdArray'], target).filter(
+      ({ dueDate }) => dueDate !== '',
+    ),
   } as const;
 }
 
