@@ -8,7 +8,7 @@ import { getPMO } from '../core/session/session.ts';
 import { getChangeCodes } from '../core/store/change-codes.ts';
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { id, list, record, type Fields } from '../core/text/decode.ts';
+import { changeCode, id, list, record, type Fields } from '../core/text/decode.ts';
 import { keptList, type KeptSource, type KeysOf } from '../sync/engine/kept-list.ts';
 import { loadChanged, readList, type Fresh, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -35,7 +35,7 @@ export function registerBelongings(keysOf: KeysOf): void {
 
 /** The row of a building, in all lists of them. */
 export function decodeBuildingCode(row: unknown): Row {
-  return { id: id(record(row)['buildingId']), code: id(record(row)['hashCode']) };
+  return { id: id(record(row)['buildingId']), code: changeCode(record(row)['hashCode']) };
 }
 
 const listKey = () => `GetBuildingUpdates${getPMO().id}`;

@@ -4,7 +4,16 @@
  * Fields that are not named here are kept as they came.
  */
 import { dateToQor } from '../core/text/dates.ts';
-import { flag, id, integer, list, overlay, record, texts } from '../core/text/decode.ts';
+import {
+  changeCode,
+  flag,
+  id,
+  integer,
+  list,
+  overlay,
+  record,
+  texts,
+} from '../core/text/decode.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
 import { contactIn } from '../records/messages/recipients.ts';
 import { getPMO } from '../core/session/session.ts';
@@ -78,7 +87,7 @@ export function decodeSection(value: unknown) {
     /** The names of the section and of what is above it: a suite on its floor. */
     ...texts(fields, 'section', 'parentSection'),
     /** The change code of its questions. */
-    fcode: id(fields['fcode']),
+    fcode: changeCode(fields['fcode']),
     sectionComplete: flag(fields['sectionComplete']),
     savedQuestions: integer(fields['savedQuestions']),
     allQuestions: integer(fields['allQuestions']),

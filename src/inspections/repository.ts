@@ -28,7 +28,7 @@ import { withClientKeys } from './client-keys.ts';
 import type { InspectionQuestion } from './question.ts';
 import { REBASING } from './rebasing.ts';
 
-const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '0' });
+const toRow = (inspection: Inspection) => ({ ...decodeRow(inspection), fcode: '' });
 
 const isListed = (inspection: Inspection) => isOpen(inspection) && !isCreatedByServer(inspection);
 

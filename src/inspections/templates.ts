@@ -6,7 +6,7 @@ import { getReadReq } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV, keysUnder } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { flag, id, isList, list, overlay, record, text } from '../core/text/decode.ts';
+import { changeCode, flag, id, isList, list, overlay, record, text } from '../core/text/decode.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { keptList, type KeptSource } from '../sync/engine/kept-list.ts';
 import { loadList, type Row } from '../sync/engine/load-list.ts';
@@ -34,7 +34,7 @@ const TEMPLATES: KeptSource<TemplateRow> = {
       const fields = record(row);
       return {
         id: id(fields['templateId']),
-        code: id(fields['fcode']),
+        code: changeCode(fields['fcode']),
         name: text(fields['templateName']),
         isDynamic: flag(fields['isDynamicInspection']),
         isForTenant: flag(fields['isTenantInspection']),

@@ -2,14 +2,14 @@
  * How records are named, on the device and in requests: by the server's id or, for a record created on a
  * phone, by a placeholder. The server resolves placeholders.
  */
-import { id, record, type Fields } from '../core/text/decode.ts';
+import { changeCode, id, record, type Fields } from '../core/text/decode.ts';
 
 export interface Identified {
   /** A placeholder until the server has the record. */
   readonly serviceRequestId: string;
   /** The placeholder under which a phone created it, '' for others. */
   readonly externalMapping: string;
-  /** Its change code on the server; '' or '0' for none. */
+  /** Its change code on the server; '' for none. */
   readonly fcode: string;
 }
 
@@ -18,7 +18,7 @@ export function decodeIdentity(fields: Fields): Identified {
   return {
     serviceRequestId: id(fields['serviceRequestId']),
     externalMapping: placeholderIn(fields),
-    fcode: id(fields['fcode']),
+    fcode: changeCode(fields['fcode']),
   };
 }
 

@@ -6,7 +6,7 @@ import {
   type RequestProps,
 } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
-import { id, record } from '../core/text/decode.ts';
+import { changeCode, id, record } from '../core/text/decode.ts';
 import { readRecord, singleRecords } from '../records/cache/single-record.ts';
 import type { StoredList } from '../records/cache/stored-list.ts';
 import type { Source } from '../records/list/filters.ts';
@@ -46,7 +46,7 @@ function listOf(
     rows,
     decodeRow: (row) => {
       const { serviceRequestId, fcode } = record(row);
-      return { id: id(serviceRequestId), code: id(fcode) };
+      return { id: id(serviceRequestId), code: changeCode(fcode) };
     },
     code: () => rows.code(),
     keep: (fresh) => workOrders.keepList(rows, fresh),

@@ -55,7 +55,7 @@ export type RowWithStatus = WorkOrderRow & { readonly status?: string };
 
 /** The row of a record that was changed here. It has no change code, so that the server's copy is read. */
 export function prepareWOforList(order: WorkOrder): WorkOrderRow {
-  return { ...decodeRow(order), fcode: '0' };
+  return { ...decodeRow(order), fcode: '' };
 }
 
 /** As My Tasks lists it. */

@@ -20,6 +20,12 @@ export function text(value: unknown, fallback = ''): string {
 /** Ids are texts inside, whatever they were on the wire; '' when there is none. */
 export const id = (value: unknown): string => text(value);
 
+/** The code that the server gives to data until they change; '' for none, which some servers send as 0. */
+export function changeCode(value: unknown): string {
+  const code = text(value);
+  return code === '0' ? '' : code;
+}
+
 /** A whole number, also from a text that starts with one. */
 export function integer(value: unknown, fallback = 0): number {
   const number = Number.parseInt(text(value), 10);

@@ -21,7 +21,7 @@ export function newInspectionOf(
     ...flags,
     serviceRequestId: placeholder,
     externalMapping: placeholder,
-    fcode: '0',
+    fcode: '',
     inspectionTitle: name,
     buildingId: building!.buildingId,
     buildingName: building!.buildingName,

@@ -10,7 +10,14 @@ import { getPMO } from '../../core/session/session.ts';
 import { tryStore } from '../../core/store/try-store.ts';
 import { getKV } from '../../core/store/store.ts';
 import { decodeJSON, Stored } from '../../core/store/stored.ts';
-import { elementsOf, integer, record, text, type Fields } from '../../core/text/decode.ts';
+import {
+  changeCode,
+  elementsOf,
+  integer,
+  record,
+  text,
+  type Fields,
+} from '../../core/text/decode.ts';
 import type { Run } from './run.ts';
 
 interface ReceivedList {
@@ -76,7 +83,7 @@ export function listIn(fields: Fields, name: string): ReceivedList | undefined {
   const rows = rowsIn(fields, name);
   if (rows === false) return undefined;
   const count = text(fields['listSize']);
-  const sign = text(fields['hashcode']) || text(fields['timestamp']);
+  const sign = changeCode(fields['hashcode']) || changeCode(fields['timestamp']);
   if (rows ?? integer(count) > 0) return { rows, sign };
   return { rows: [], sign: count === '0' ? sign : '' };
 }

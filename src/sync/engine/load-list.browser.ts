@@ -20,7 +20,7 @@ const SOURCE: ListSource<Row & { whole: Fields }> = {
   doing: 'Loading task',
   decodeRow: (row) => ({ id: id(record(row)['id']), code: '', whole: record(row) }),
   rows: { ids: async () => here },
-  code: async () => undefined,
+  code: async () => '0',
   keep: ({ rows }) => [[['list', JSON.stringify(rows.map((row) => row.id))]]],
   recordKey: (one) => `task_${one}`,
   load: ({ id: one, whole }) => [[`task_${one}`, JSON.stringify(whole)]],
@@ -56,6 +56,8 @@ test.each<[string, object, readonly string[], Outcome | 'failed', boolean]>([
   ['none where the device has none', { data: null, timestamp: 3 }, [], 'stored', false],
   ['an empty text there', { data: '' }, [], 'stored', false],
   ['none of the rows that it counts', { listSize: 2, timestamp: 3 }, [], 'unchanged', false],
+  ['0 for no change code', { data: [{ id: 1 }], hashcode: 0 }, ['1'], 'stored', true],
+  ['an empty one with 0 for that', { data: [], hashcode: 0 }, ['1'], 'unchanged', false],
   ['a text', { data: 'Error' }, [], 'failed', true],
   ['a list of blanks', { data: [{}], timestamp: 3 }, [], 'failed', true],
 ])('what becomes of a list where the server sends %s', async (_, sent, ids, expected, isSure) => {

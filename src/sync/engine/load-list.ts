@@ -9,7 +9,7 @@ import { unlessOvertaken, type Group } from '../../core/reads/reads.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import type { StoreOps } from '../../core/store/store.ts';
-import { list, record, text, type Fields } from '../../core/text/decode.ts';
+import { changeCode, list, record, text, type Fields } from '../../core/text/decode.ts';
 import { listIn, shouldStoreList, withList } from './empty-lists.ts';
 import type { Run } from './run.ts';
 import { batchWriter } from './batch-writer.ts';
@@ -95,7 +95,7 @@ export async function readList<R extends Row>(run: Run, source: RowSource<R>): P
   const hasRows = async () => ((await source.rows?.ids()) ?? []).length > 0;
   return {
     rows: sent.rows ?? [],
-    code: sent.sign && text(hashcode),
+    code: sent.sign && changeCode(hashcode),
     timestamp: sent.sign && text(timestamp),
     extras: record(extras),
     reply: withList(reply, fields, name),
