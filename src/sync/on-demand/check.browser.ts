@@ -371,6 +371,8 @@ test('the server’s counts are kept, but not over a list that was stored meanwh
     };
   };
   await commit(upToDate('workorders', '1700'));
+  // This time it came without.
+  await commit(upToDate('workorders', ''));
   await getServerUpdates();
   expect(asked).toContain('&subTT=GetUpdates&siteIds=11,12&wo_ts=1700&unwo_ts=0&insp_ts=0');
   expect(asked).toContain('&tc_ts=0&impair_ts=0');
@@ -381,7 +383,7 @@ test('the server’s counts are kept, but not over a list that was stored meanwh
 test('a list that the server says nothing of keeps its count', async () => {
   await changeOnServer({ pms: 4, incidents: 1 });
   const { PMTask: _, ...rest } = others;
-  answer = () => ({ data: { ...rest, WorkOrders: { list: [{}] } } });
+  answer = () => ({ data: { ...rest, WorkOrders: { list: { id: 7 } } } });
   await getServerUpdates();
   const { downloads } = await refreshCounters();
   expect(downloads).toMatchObject({ workorders: 1, pms: 4, incidents: 0 });

@@ -17,10 +17,13 @@ export const stamps = new Stored<Stamps>(
   {},
 );
 
-/** Operations for the transaction that stores a list: its time stamp, and how many records are missing. */
+/**
+ * Operations for the transaction that stores a list: its time stamp, and how many records are missing. If it came
+ * without a time stamp, the last one stays: with none, the server would count everything as changed.
+ */
 export function upToDate(list: ListName, timestamp: string, missing = 0): StoreOps {
   return [
-    stamps.updateOp((kept) => ({ ...kept, [list]: timestamp })),
+    stamps.updateOp((kept) => (timestamp ? { ...kept, [list]: timestamp } : kept)),
     countDownloads(getPMO().id, { [list]: missing }),
   ];
 }
