@@ -4,6 +4,7 @@ import { decodeSession } from '../../core/session/session-decode.ts';
 import {
   codingLists,
   codingShown,
+  decodeJobCost,
   withChangedCosts,
   costsShown,
   faultInCoding,
@@ -121,4 +122,14 @@ test('codes of the building and of the issue type leave no choice; else the firs
   // 0 is no code.
   const uncoded = { propertyId: '0', issueTypes: [{ id: 5, accountCode: '0' }] };
   expect(shownIn(uncoded)).toEqual(['P1', '6010', '', '']);
+});
+
+test.each<[unknown, string | undefined]>([
+  [{ cost: 3 }, '3'],
+  ['{"cost":3}', '3'],
+  [{}, undefined],
+  ['', undefined],
+  [undefined, undefined],
+])('of a job whose costs come as %j, %s is booked', (sent, cost) => {
+  expect(decodeJobCost(sent)?.cost).toBe(cost);
 });

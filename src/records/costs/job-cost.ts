@@ -33,8 +33,8 @@ export interface JobCost extends Costs {
 
 /** Undefined for a record whose job isn't booked. */
 export function decodeJobCost(value: unknown): JobCost | undefined {
-  if (typeof value !== 'object' || value === null) return undefined;
   const fields = record(value);
+  if (Object.keys(fields).length === 0) return undefined;
   return {
     cost: text(fields['cost']),
     costType: id(fields['costType']),
