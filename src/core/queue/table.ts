@@ -77,6 +77,7 @@ export async function enqueue(
       if (pictures.some((number) => isVisible(number) && !known.has(number))) return undefined;
       const backups = transaction.objectStore('backups');
       const written = transaction.objectStore('written');
+      const keys = await applyOps(transaction, ops);
       const kept: Earlier[] = [];
       for (const [index, row] of rows.entries()) {
         const write = writes[index]!;
@@ -86,6 +87,7 @@ export async function enqueue(
           ...row,
           ...placeOf(write, earlier),
           ...(dependencies.length > 0 && { dependencies }),
+          ...(!photoOf(write) && { valueKeys: keys }),
         };
         const number = await calls.add(call);
         const { call: _, ...backup } = call;
@@ -93,7 +95,6 @@ export async function enqueue(
         kept.push({ number, write, dependencies, lane: laneOf(call) });
       }
       const call = kept.findLast(({ write }) => !photoOf(write))?.number;
-      const keys = await applyOps(transaction, ops);
       if (call) await Promise.all(keys.map((key) => written.put({ call }, key)));
       return keys;
     });

@@ -14,6 +14,8 @@ import { beginRead, makeUpdateRequest, storeUnlessWritten, type Group } from './
 import { changeReq } from '../../testing/change.ts';
 
 let online: boolean;
+/** Too weak for photos. */
+let isWeak: boolean;
 
 async function change(
   key: string,
@@ -32,16 +34,24 @@ async function send(): Promise<void> {
 }
 
 /** A closing, and a photo that it waits for: reads wait for neither. */
-async function closeWithPhoto(): Promise<void> {
+async function closeWithPhoto(key = 'order'): Promise<void> {
   online = false;
   const photo = await device.files.write(new File(['.'], 'photo'));
   const upload = changeReq(
-    {},
+    { comment: 'photo' },
     { recordKey: 'wo', touches: addition('photo'), enclosed: { photo } },
   );
   const end = changeReq({}, { recordKey: 'wo', touches: CLOSE, dependsOn: ['photo'] });
-  await makeCall([upload, end], [['order', 'mine']]);
+  await makeCall([upload, end], [[key, 'mine']]);
   expect(await hasCalls()).toBe(false);
+}
+
+/** A later change than the closing, which still waits for its photo. */
+async function sendPastClosing(closed: string): Promise<void> {
+  await closeWithPhoto(closed);
+  await change('order');
+  isWeak = true;
+  await send();
 }
 
 async function createAfterRefusal(): Promise<void> {
@@ -59,8 +69,10 @@ const nothing = async () => {};
 test.each([
   ['was made long ago', () => change('order').then(send), nothing, true],
   ['still waits', () => change('order'), nothing, false],
-  ['waits for a photo', closeWithPhoto, nothing, false],
-  ['was sent with its photo meanwhile', closeWithPhoto, send, false],
+  ['waits for a photo', () => closeWithPhoto(), nothing, false],
+  ['was sent with its photo meanwhile', () => closeWithPhoto(), send, false],
+  ['was sent past its own closing', () => sendPastClosing('order'), nothing, false],
+  ['was sent past the closing of another record', () => sendPastClosing('other'), nothing, true],
   ['was sent meanwhile', () => change('order'), send, false],
   ['was made meanwhile', nothing, () => change('order'), false],
   ['is the first after a refusal', createAfterRefusal, () => change('order'), false],
@@ -70,7 +82,9 @@ test.each([
   ['is a photo', nothing, () => change('order', { enclosed: { photo: 'photo' } }), true],
 ])('a reply is stored unless a change may be missing in it: one that %s', async (...row) => {
   const [, before, meanwhile, stored] = row;
-  await startClient({ server: () => (online ? {} : undefined) });
+  isWeak = false;
+  const isCarried = ({ comment }: Asked) => online && !(isWeak && comment === 'photo');
+  await startClient({ server: (asked) => (isCarried(asked) ? {} : undefined) });
   await before();
   const since = await beginRead();
   await meanwhile();

@@ -1,7 +1,6 @@
 /**
- * Reads that never overwrite the user's own changes. Before a read is sent, `beginRead` notes the first call
- * that the reply may lack. When the reply is stored, values that this call or a later one has changed are
- * kept.
+ * Reads that never overwrite the user's own changes. Before a read is sent, `beginRead` notes which of them the reply
+ * may lack. When the reply is stored, the values that they have changed are kept.
  */
 import { PICTURE, transact } from '../store/database.ts';
 import { renewSession } from '../queue/access.ts';
@@ -30,20 +29,29 @@ export async function makeUpdateRequest(
   return makeDirectRequest(props, signal);
 }
 
-/** Call it before a read is sent. Returns the number of the first call that the reply may lack. */
-export function beginRead(): Promise<number> {
+/** Which of the user's changes a reply may lack. */
+interface Lacking {
+  /** The number of the first one: it may lack all later ones, too. */
+  readonly first: number;
+  /** Closings and the like may wait for a picture while later changes are sent: the keys of what they have changed. */
+  readonly held: readonly string[];
+}
+
+/** Call it before a read is sent. */
+export function beginRead(): Promise<Lacking> {
   const owner = ownerOf(getPMO());
   return transact(['calls', 'written'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls').index('picture');
     // A photo changes no value that a read would replace.
-    const unsent = await Promise.all(
-      [PICTURE.none, PICTURE.other].map((picture) => calls.getKey([owner, picture])),
-    );
-    const first = Math.min(...unsent.map((number = Infinity) => number));
-    if (first < Infinity) return first;
-    const written = transaction.objectStore('written').index('call');
-    const last = await written.openKeyCursor(null, 'prev');
-    return (last?.key ?? 0) + 1;
+    const [unsent, waiting] = await Promise.all([
+      calls.getKey([owner, PICTURE.none]),
+      calls.getAll([owner, PICTURE.other]),
+    ]);
+    const last = await transaction.objectStore('written').index('call').openKeyCursor(null, 'prev');
+    return {
+      first: unsent ?? (last?.key ?? 0) + 1,
+      held: waiting.flatMap(({ valueKeys = [] }) => valueKeys),
+    };
   });
 }
 
@@ -84,19 +92,19 @@ export function unlessOvertaken(key: string, asked: number, ...groups: readonly 
   };
 }
 
-/** Stores loaded data in one transaction. `since` is the result of `beginRead`. */
+/** Stores loaded data in one transaction. */
 export async function storeUnlessWritten(
-  since: number,
+  { first, held }: Lacking,
   ...groups: readonly Group[]
 ): Promise<void> {
   const storing = transact(['written', 'refused', ...VALUES], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('written').index('call');
     const refused = transaction.objectStore('refused').index('owns');
     const [changedKeys, refusedRecords] = await Promise.all([
-      calls.getAllKeys(IDBKeyRange.lowerBound(since)),
+      calls.getAllKeys(IDBKeyRange.lowerBound(first)),
       refused.getAll(),
     ]);
-    const written = new Set(changedKeys);
+    const written = new Set([...held, ...changedKeys]);
     const own = new Set(refusedRecords.map(({ owns }) => owns));
     const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
     return applyOps(

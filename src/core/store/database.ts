@@ -29,6 +29,8 @@ export interface Call {
   readonly picture: (typeof PICTURE)[keyof typeof PICTURE];
   /** The key of the record that it changes. For a new record, the keys of those that refer to it follow. */
   readonly recordKeys?: string | readonly string[];
+  /** The keys of all values that were changed with it. */
+  readonly valueKeys?: readonly string[];
   /** The record's name for the user, which is still known when the call itself can't be read any more. */
   readonly subject: string;
   /** The numbers of the calls that it depends on. */

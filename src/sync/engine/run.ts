@@ -149,8 +149,8 @@ export async function startRun<T>(
   const controller = new AbortController();
   const runSignal = AbortSignal.any([stay(), controller.signal, ...(signal ? [signal] : [])]);
 
-  /** The number of the first call that the replies may lack. */
-  let since: Promise<number> | undefined;
+  /** Which of the user's changes the replies may lack. */
+  let lacking: ReturnType<typeof beginRead> | undefined;
   /** Shared by all parts that wait for the server. */
   let waitingForServer: Promise<void> | undefined;
   async function waitForServer(): Promise<void> {
@@ -191,7 +191,7 @@ export async function startRun<T>(
         if (!(await getIsOnline())) await (waitingForServer ??= waitForServer());
       },
       async read(request, subject, decode) {
-        await (since ??= beginRead());
+        await (lacking ??= beginRead());
         const ask = () => {
           asked = performance.now();
           // The organization may have moved to another server since the run began.
@@ -223,10 +223,10 @@ export async function startRun<T>(
       },
       each: (doing, elements, work) => doEach(run, doing, elements, work),
       async store(...groups) {
-        const firstLacking = await (since ??= beginRead());
+        const changes = await (lacking ??= beginRead());
         // After a log-out, keys that depend on the user may already be those of another one.
         runSignal.throwIfAborted();
-        await storeUnlessWritten(firstLacking, ...groups);
+        await storeUnlessWritten(changes, ...groups);
       },
     };
     return run;
