@@ -276,6 +276,23 @@ test('while the server takes no changes at all, none is refused and all keep the
   expect(received).toEqual(comments);
 });
 
+test('a closing that the server fails at after its photo is no secret, and is refused once others are taken', async () => {
+  const photo = await device.files.write(new File(['.'], 'photo'));
+  toWrite = (comment) => (comment === 'closing' ? 500 : YES);
+  const record = { recordKey: 'wo_1' };
+  await makeCall([
+    write({ comment: 'photo' }, { ...record, touches: addition('photo'), enclosed: { photo } }),
+    write({ comment: 'closing' }, { ...record, touches: CLOSE, dependsOn: ['photo'] }),
+  ]);
+  expect(await tryFor(60)).toBe(true);
+  expect(isServerDeclining()).toBe(true);
+  expect(await getRefusedCalls()).toEqual([]);
+
+  await makeCall(write({ comment: '1' }));
+  expect(await tryFor(30)).toBe(false);
+  expect(await getRefusedCalls()).toHaveLength(1);
+});
+
 test.each(['photo', 'signature'])(
   'a %s that a weak network never carries stays, and the others go past it',
   async (kind) => {

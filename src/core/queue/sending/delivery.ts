@@ -139,7 +139,11 @@ async function judgeFailure(
   if (isLimitReached && (isRejected || areOthersAnswered || areOthersAccepted)) {
     return refuse(context, call, reply ? { reply } : { status });
   }
-  if (lane === 'pictures') return skip(context, call, failure);
+  if (lane === 'pictures') {
+    // Nothing was accepted since: perhaps it takes no changes at all.
+    if (isLimitReached && !isPicture) emitQueueEvent({ type: 'declined' });
+    return skip(context, call, failure);
+  }
   if (!isLimitReached) throw failure;
   const probe = await sendProbe(context, call);
   if (!probe) {
