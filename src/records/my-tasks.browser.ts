@@ -3,7 +3,7 @@ import { makeCall } from '../core/queue/queue.ts';
 import { commit } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { changeReq } from '../testing/change.ts';
-import { startClient } from '../testing/client.ts';
+import { startClient, type Asked } from '../testing/client.ts';
 import { aModule } from '../testing/module.ts';
 import { registerModule } from './modules.ts';
 import { loadMyTasks, myTasks } from './my-tasks.ts';
@@ -51,7 +51,7 @@ test('changes of the list go in order, and a record has one row', async () => {
   expect(await ids(), 'known by its number since').toEqual(['4']);
 });
 
-test('a list that was asked for before a task was done does not bring it back', async () => {
+test('a list that was asked for before a task was done brings what is new, but not that task', async () => {
   const answered = Promise.withResolvers<object>();
   const server = vi.fn(() => answered.promise);
   await startClient({ server });
@@ -59,9 +59,21 @@ test('a list that was asked for before a task was done does not bring it back', 
   const loaded = load();
   await vi.waitFor(() => expect(server).toHaveBeenCalled());
   const close = changeReq({ subTT: 'UpdateWO', fsbmt: 'closeTask' }, { module_name: 'workorders' });
-  await makeCall(close, [removeMyTasksItem(numbered('1'))]);
-  answered.resolve({ data: [task('1'), task('2')] });
+  await makeCall(close, [['1', 'closed'], removeMyTasksItem(numbered('1'))]);
+  answered.resolve({ data: [task('1'), task('2'), task('3')] });
   await loaded;
+  expect(await ids()).toEqual(['2', '3']);
+});
+
+test('a new record that was done here is no task again while its signature is on its way', async () => {
+  const isSignature = ({ comment }: Asked) => comment === 'signature';
+  const data = [task('5')];
+  await startClient({ server: (asked) => (isSignature(asked) ? undefined : { data }) });
+  await commit([addMyTasksItem(task('VANTRO5')), addMyTasksItem(task('2'))]);
+  const enclosed = { signature: 'iVBORw0KGgo=' };
+  const sign = changeReq({ comment: 'signature' }, { recordKey: 'VANTRO5', enclosed });
+  await makeCall(sign, [removeMyTasksItem(numbered('VANTRO5', 'VANTRO5'))]);
+  await load();
   expect(await ids()).toEqual(['2']);
 });
 

@@ -2,7 +2,7 @@
  * The user's tasks of all kinds. A reply that the server sent before it knew of a task's closing doesn't
  * bring that task back.
  */
-import { onQueue } from '../core/queue/events.ts';
+import { onQueue, unsentRecords } from '../core/queue/queue.ts';
 import { getReadReq } from '../core/requests/builders.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { commit } from '../core/store/store.ts';
@@ -10,7 +10,6 @@ import { decodeJSON } from '../core/store/stored.ts';
 import { readRawList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { isOpenable, moduleNamed } from './modules.ts';
-import { isPlaceholder } from './reference.ts';
 import {
   decodeTasks,
   removeMyTasksItem,
@@ -38,16 +37,19 @@ export async function loadMyTasks(run: Run): Promise<void> {
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
   const sent = await readRawList(run, { key: storedTasks.key, request, subject: 'Tasks.' });
   if (!sent) return;
+  const { data } = decodeTasks(decodeJSON(sent.text))!;
+  const hasUnsentNew = [...(await unsentRecords())].some((key) => key.includes('VANTRO'));
   await run.store((isNewer) => {
-    if (isNewer(storedTasks.key)) return [];
-    const isOwn = ({ objectType, serviceRequestId: id }: MyTask) => {
-      const records = isPlaceholder(id) && moduleNamed(TASK_MODULES[objectType])?.records;
-      return records && isNewer(records.key(id), 'own');
+    const isChangedHere = ({ objectType, serviceRequestId: id }: MyTask) => {
+      const records = moduleNamed(TASK_MODULES[objectType])?.records;
+      return records !== undefined && isNewer(records.key(id), 'own');
     };
     return [
       storedTasks.updateOp((tasks) => {
-        const own = tasks?.data.filter(isOwn) ?? [];
-        return { data: [...own, ...decodeTasks(decodeJSON(sent.text))!.data] };
+        // The server lists a new record by its number, which isn't known here while changes of it wait.
+        if (tasks && hasUnsentNew) return tasks;
+        const kept = tasks?.data.filter(isChangedHere) ?? [];
+        return { data: [...kept, ...data.filter((task) => !isChangedHere(task))] };
       }),
     ];
   });
