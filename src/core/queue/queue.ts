@@ -160,10 +160,12 @@ async function deleteRefusedCreation(placeholder: string): Promise<void> {
   if (creation) await delTransact(String(creation.number));
 }
 
-/** How many other calls would be deleted with this one. */
-export async function countDependents(reqId: string): Promise<number> {
+/** The other calls that would be deleted with this one. */
+export async function getDependents(
+  reqId: string,
+): Promise<readonly Pick<QueuedCall, 'subject' | 'write'>[]> {
   const group = await withAllDependents(ownerOf(getPMO()), reqId);
-  return group.filter(({ number }) => String(number) !== reqId).length;
+  return group.filter(({ number }) => String(number) !== reqId);
 }
 
 async function withAllDependents(owner: string, reqId: string): Promise<readonly Dependent[]> {

@@ -11,9 +11,9 @@ import { setOnline } from '../requests/online.ts';
 import { setPMO } from '../session/session.ts';
 import { TABLES, transact } from '../store/database.ts';
 import {
-  countDependents,
   delTransact,
   getCalls,
+  getDependents,
   getRefusedDependencies,
   getRefusedCalls,
   getUnseenRefusals,
@@ -614,7 +614,8 @@ test('a closing is deleted with any change that it depends on, and counted among
   const photo = write({}, { recordKey: 'wo_1', touches: addition('photo') });
   await makeCall([photo, photo, end('end')]);
   const calls = await getCalls();
-  expect(await Promise.all(calls.map(({ reqId }) => countDependents(reqId)))).toEqual([1, 1, 0]);
+  const dependents = await Promise.all(calls.map(({ reqId }) => getDependents(reqId)));
+  expect(dependents.map(({ length }) => length)).toEqual([1, 1, 0]);
   await delTransact(calls[0]!.reqId);
   expect(await getCalls()).toMatchObject([{ reqId: calls[1]!.reqId }]);
 });

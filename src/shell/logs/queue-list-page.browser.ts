@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Part } from '../../core/queue/parts.ts';
 import { getRefusedCalls, hasCalls, makeCall } from '../../core/queue/queue.ts';
-import { addition } from '../../core/queue/touched-parts.ts';
+import { addition, CLOSE } from '../../core/queue/touched-parts.ts';
 import type { QueuedWrite } from '../../core/queue/write.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { registerPages, resetTo } from '../../kit/pages.ts';
@@ -61,6 +61,21 @@ test('who deletes a change that is sent while they are asked hears that the serv
   await resetTo('pageQueueList');
   await page.getByRole('button', { name: 'Delete' }).click();
   await vi.waitFor(() => expect(said).toEqual([expect.any(String), STRINGS.WAITS_NO_MORE]));
+});
+
+test('who deletes a photo hears that the record is open again whose closing waits for it', async () => {
+  const { said } = await startClient({ server: () => undefined });
+  const order = { subTT: 'UpdateWO', sr: 17 };
+  await makeCall([
+    changeReq(order, { recordKey: 'wo_17', touches: addition('photo') }),
+    changeReq(order, { recordKey: 'wo_17', touches: CLOSE, dependsOn: ['photo'] }),
+  ]);
+  registerPages({ pageQueueList: () => import('./queue-list-page.ts') });
+  await resetTo('pageQueueList');
+  await page.getByRole('button', { name: 'Delete' }).first().click();
+  await vi.waitFor(() =>
+    expect(said).toEqual([expect.stringContaining('Then work order 17 is open again.')]),
+  );
 });
 
 test('all that were refused go out once more with one tap, in their order, but for those that would take something back or be there twice', async () => {

@@ -4,14 +4,14 @@
  */
 import { html, nothing } from 'lit-html';
 import {
-  countDependents,
   delTransact,
+  getDependents,
   getRefusedCalls,
   sendAgain,
   type QueueCallInfo,
   type RefusedCallInfo,
 } from '../../core/queue/queue.ts';
-import { countsTwice } from '../../core/queue/touched-parts.ts';
+import { closesRecord, countsTwice } from '../../core/queue/touched-parts.ts';
 import { agrees, agreesToLose, nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { tap } from '../../kit/controls/binding.ts';
@@ -77,12 +77,17 @@ export function warningFor(calls: readonly RefusedCallInfo[]): string {
 }
 
 /** Answers whether it is deleted. */
-export async function askToDelete({ reqId }: QueueCallInfo): Promise<boolean> {
+export async function askToDelete({ reqId, creates }: QueueCallInfo): Promise<boolean> {
   const question = `${STRINGS.WANT_TO_DELETE}${reqId}?`;
   // A closing is listed only below the last change that it depends on, but is deleted with any of them.
-  const others = await countDependents(reqId);
-  const words = others > 0 ? `${question}\n${sayOthers(others)}` : question;
-  if (!(await agreesToLose(words, STRINGS.CANCEL_DELETE_BUTTONS))) return false;
+  const others = await getDependents(reqId);
+  const closings = creates ? [] : others.filter(({ write }) => closesRecord(write));
+  const words = [
+    question,
+    ...(others.length > 0 ? [sayOthers(others.length)] : []),
+    ...closings.map(({ subject }) => `Then ${subject} is open again.`),
+  ];
+  if (!(await agreesToLose(words.join('\n'), STRINGS.CANCEL_DELETE_BUTTONS))) return false;
   const isDeleted = await delTransact(reqId);
   // It may have been sent while the user was asked, or from another window.
   if (!isDeleted) await nalert(STRINGS.WAITS_NO_MORE);
