@@ -17,7 +17,7 @@ function cache() {
     key: () => 'ones',
     decodeRow: (json) => json as Identified,
     toRow: (one: Editable): Identified => one,
-    holds: () => true,
+    holds: ({ buildingId }) => buildingId !== '',
   });
   const ones = createRecordCache({
     key: (id) => `one_${id}`,
@@ -85,6 +85,9 @@ test('a record whose creation has arrived, but not the answer, is listed once', 
   await commit([['ones', JSON.stringify({ data: [numbered] })]]);
   await commit(ones.add(made));
   expect(await rows.ids()).toEqual([id]);
+  await commit(await ones.change(made, (one) => ({ ...one, buildingId: '' })));
+  expect(await rows.ids(), 'closed here, which the server hears after its photos').toEqual([]);
+  await commit(await ones.change(made, () => made));
   for (const group of await ones.keepSingle(numbered)) {
     await commit(typeof group === 'function' ? group(() => false) : group);
   }

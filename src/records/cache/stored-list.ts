@@ -78,8 +78,8 @@ export function storedList<T extends Identified, R extends Identified>({
       ...added.map(([, { row }]) => row),
       ...rows.flatMap((row) => {
         const { serviceRequestId: id, externalMapping: placeholder } = row;
-        // As long as the record is stored under its placeholder, that row is shown instead of the server's.
-        if (placeholder !== id && changed[placeholder]?.isHere) return [];
+        // As long as the record is stored under its placeholder, that row is shown instead of the server's, or none.
+        if (placeholder !== id && changed[placeholder]?.isHere !== undefined) return [];
         const change = changed[id];
         return change?.isHere === false ? [] : (change?.row ?? row);
       }),
