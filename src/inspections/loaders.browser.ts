@@ -230,7 +230,7 @@ test('an inspection that passes from a colleague to the user is listed once whil
 });
 
 test('an inspection that no list names is read by itself, with its sections', async () => {
-  expect(await findInspection('4', new AbortController().signal)).toBe(true);
+  expect(await findInspection('4', new AbortController().signal)).toBe('4');
   expect(await sectionQuestions.read('4', 'a')).toBeDefined();
   asked = [];
   await updateSingleInspection('4');

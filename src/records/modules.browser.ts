@@ -25,8 +25,8 @@ registerPages({
   pageElsewhere: page('Elsewhere'),
 });
 
-/** Answers whether the server has the record. */
-const find = vi.fn<(id: string, signal: AbortSignal) => Promise<boolean>>();
+/** Answers the id of the record, if the server has it. */
+const find = vi.fn<(id: string, signal: AbortSignal) => Promise<string | undefined>>();
 registerModule(
   aModule('pms', {
     allowed: ({ showPM }) => showPM,
@@ -41,7 +41,7 @@ registerModule(
 );
 
 beforeEach(async () => {
-  find.mockResolvedValue(true);
+  find.mockResolvedValue('1');
   await jumpTo('pageMenu', 'pageElsewhere');
 });
 
@@ -64,8 +64,8 @@ test('no way leads into a module that the user may not see', async () => {
   expect(moduleLink('pickTask')).toBeUndefined();
 });
 
-test.each<[string, () => Promise<boolean>, Opened, string]>([
-  ['there is none', () => Promise.resolve(false), 'missing', 'There is no such task.'],
+test.each<[string, () => Promise<undefined>, Opened, string]>([
+  ['there is none', () => Promise.resolve(undefined), 'missing', 'There is no such task.'],
   [
     'there is no network',
     () => Promise.reject(new RequestFailure('offline')),
@@ -91,14 +91,14 @@ test.each<[string, () => Promise<boolean>, Opened, string]>([
 
 test('whoever goes elsewhere or opens another record meanwhile is not taken away from there', async () => {
   await startClient({ session: { showPM: true } });
-  const found = Promise.withResolvers<boolean>();
+  const found = Promise.withResolvers<string>();
   find.mockReturnValueOnce(found.promise).mockReturnValueOnce(found.promise);
   const [first, second] = [open('pms', '1'), open('pms', '2')];
   await expect(first).rejects.toThrow();
   const news = document.getElementById('news')!;
   await vi.waitFor(() => expect(news.innerText).toContain('Getting it from the server'));
   await jumpTo('pageMenu');
-  found.resolve(true);
+  found.resolve('1');
   await expect(second).rejects.toThrow();
   expect(currentPage()).toBe('pageMenu');
   expect(news.innerText).toBe('');

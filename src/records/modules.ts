@@ -36,8 +36,8 @@ interface Records {
   readonly key: (id: string) => string;
   /** The server's names for such a record, in messages and notifications. */
   readonly sentAs: readonly string[];
-  /** Reads it from the server if the device lacks it; false if there is none. */
-  readonly find: (id: string, signal: AbortSignal) => Promise<boolean>;
+  /** Reads it from the server if the device lacks it. Answers the id that it has here; undefined if there is none. */
+  readonly find: (id: string, signal: AbortSignal) => Promise<string | undefined>;
   /** Who may open a link to such a record without seeing the module: users who may only create some. */
   readonly alsoOpenedBy?: (session: Session) => boolean;
   readonly page: (id: string) => Stop;
@@ -98,12 +98,14 @@ export async function open(
   const isAllowed = backHere ? isOpenableFromHere(name) : isOpenable(name);
   if (!records || !isAllowed) return 'not now';
   const here = stay();
+  let found: string | undefined;
   try {
     const finding = whileUserWaits((turned) => {
       const signal = AbortSignal.any([turned, here]);
       return raceAbort(records.find(id, signal), signal);
     });
-    if (!(await sayWhile('Getting it from the server', finding))) {
+    found = await sayWhile('Getting it from the server', finding);
+    if (found === undefined) {
       await nalert(records.missing);
       return 'missing';
     }
@@ -112,8 +114,8 @@ export async function open(
     else throw error;
     return 'not now';
   }
-  if (backHere) await pushPage(records.page(id));
-  else if (await mayGoElsewhere()) await jumpTo('pageMenu', ...records.below, records.page(id));
+  if (backHere) await pushPage(records.page(found));
+  else if (await mayGoElsewhere()) await jumpTo('pageMenu', ...records.below, records.page(found));
   else return 'not now';
   return 'opened';
 }

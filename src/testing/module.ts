@@ -23,7 +23,7 @@ export const aModule = (
   records: {
     key: (id) => id,
     sentAs: [],
-    find: async () => true,
+    find: async (id) => id,
     page: () => 'pageMenu',
     below: ['pageMenu'],
     missing: '',

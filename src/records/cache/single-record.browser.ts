@@ -1,11 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { hasCalls } from '../../core/queue/queue.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
 import { commit } from '../../core/store/store.ts';
 import { loadList, type ListSource } from '../../sync/engine/load-list.ts';
 import { startRun, type Run } from '../../sync/engine/run.ts';
+import { aChange } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import type { Identified } from '../reference.ts';
-import type { Editable } from '../save.ts';
+import { create, type Editable } from '../save.ts';
 import { createRecordCache } from './record-cache.ts';
 import { readRecord, renewerOf } from './single-record.ts';
 import { storedList } from './stored-list.ts';
@@ -73,6 +75,17 @@ test.each([
     expect(await ones.read('17')).toMatchObject({ fcode: 'later' });
   },
 );
+
+test('a new record is found by its number while its signature is on the way', async () => {
+  const id = 'VANTRO5VANTRO';
+  const made = { serviceRequestId: id, externalMapping: id, fcode: '', buildingId: '40' };
+  const data = [{ ...made, serviceRequestId: '17', fcode: '1' }];
+  await startClient({ server: ({ comment }) => (comment === 'signature' ? undefined : { data }) });
+  const enclosed = { signature: 'iVBORw0KGgo=' };
+  await create(ones, made, [aChange(), { ...aChange({ comment: 'signature' }), enclosed }]);
+  expect(await hasCalls()).toBe(false);
+  expect(await renew('17')).toEqual(made);
+});
 
 test.each([
   [{ data: [], listSize: 0 }, 'none'],

@@ -17,6 +17,7 @@ import {
   findAsked,
   hasId,
   isPlaceholder,
+  lastingId,
   referenceParameters,
   serviceRequest,
   type Identified,
@@ -103,7 +104,8 @@ export function renewerOf<T extends Editable, R extends Identified>(
         const { serviceRequestId: presentId } = fresh;
         const groups = await cache.keepSingle(fresh, reply);
         await run.store(unlessOvertaken(cache.key(presentId), run.asked, ...groups));
-        return cache.read(presentId);
+        // A new record stays under its placeholder while changes of it wait.
+        return (await cache.read(presentId)) ?? cache.read(lastingId(fresh));
       },
       { isStored: stored !== undefined, ...when, ...(signal && { signal }) },
     );
@@ -120,15 +122,15 @@ export function singleRecords<T extends Editable, R extends Identified>(
 
   /**
    * For a user who opens this record: reads it from the server if the device lacks it, and renews it in
-   * ON-DEMAND mode, too. False if there is none.
+   * ON-DEMAND mode, too. Returns the id that it has on the device; undefined if there is none.
    */
-  async function find(id: string, signal: AbortSignal): Promise<boolean> {
-    if (!(await cache.read(id))) return (await read(id, signal)) !== undefined;
+  async function find(id: string, signal: AbortSignal): Promise<string | undefined> {
+    if (!(await cache.read(id))) return (await read(id, signal))?.serviceRequestId;
     // In AUTO mode its screen renews it; in both modes the screen shows the new copy.
     if (getPMO().syncMode === 'ON-DEMAND') {
       void quietly(read(id, stay(), { isAskedFor: true }));
     }
-    return true;
+    return id;
   }
 
   // Once a new record is sent, its number is read at once: other records soon refer to it by that, and the

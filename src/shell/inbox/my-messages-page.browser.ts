@@ -8,7 +8,7 @@ import { startClient } from '../../testing/client.ts';
 import { aModule } from '../../testing/module.ts';
 import { myMessages } from './my-messages.ts';
 
-const find = vi.fn<() => Promise<boolean>>();
+const find = vi.fn<() => Promise<string | undefined>>();
 registerPages({ pageMyMessages: () => import('./my-messages-page.ts') });
 registerModule(
   aModule('workorders', {
@@ -26,7 +26,7 @@ test('a message stays until its record was opened, or the server has none', asyn
     return found ?? expect.fail('No message');
   });
 
-  find.mockRejectedValueOnce(new RequestFailure('timeout')).mockResolvedValueOnce(false);
+  find.mockRejectedValueOnce(new RequestFailure('timeout')).mockResolvedValueOnce(undefined);
   row.click();
   await vi.waitFor(() => expect(said).toHaveLength(1));
   await vi.waitFor(() => expect(row.hasAttribute('aria-busy')).toBe(false));
