@@ -9,12 +9,7 @@ import { unlessOvertaken } from '../core/reads/reads.ts';
 import { id, isList, list, record, type Fields } from '../core/text/decode.ts';
 import { renewerOf } from '../records/cache/single-record.ts';
 import { rebaserOf } from '../records/rebaser.ts';
-import {
-  equipmentReference,
-  findAsked,
-  isPlaceholder,
-  referenceParameters,
-} from '../records/reference.ts';
+import { equipmentReference, isPlaceholder, referenceParameters } from '../records/reference.ts';
 import { quietly } from '../sync/engine/failure.ts';
 import { renewList } from '../sync/engine/fresh.ts';
 import { listIn, readRawList, shouldStoreList } from '../sync/engine/empty-lists.ts';
@@ -161,7 +156,7 @@ export const rebaser = rebaserOf(allEquipment, getEquipmentById, ({ equipmentDat
 /** Reads a record again. One that was created here gets its id in this way. */
 export const renewEquipment = renewerOf(allEquipment, async (run, id, timeout) => {
   const found = await readEquipment(run, { ...getEquipmentById(id), timeout });
-  return [findAsked(found, id)];
+  return [found.find((one) => [one.id, one.externalMapping].includes(id))];
 });
 
 /** Reads the record with this store key again. Keys of another user, who has logged out, are ignored. */

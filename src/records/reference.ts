@@ -88,16 +88,6 @@ export function hasId(record: Omit<Identified, 'fcode'>, id: string): boolean {
   return [record.serviceRequestId, record.externalMapping].includes(id);
 }
 
-/**
- * The record with this id in a reply about it alone. If that is a placeholder, the server may not repeat it: then the
- * only record is the one.
- */
-export function findAsked<T extends Identified>(records: readonly T[], id: string): T | undefined {
-  const [only, ...others] = records;
-  const isUnnamed = isPlaceholder(id) && others.length === 0 && only?.externalMapping === '';
-  return isUnnamed ? { ...only, externalMapping: id } : records.find((one) => hasId(one, id));
-}
-
 /** Placeholders of answers have `AAA` at both ends, all others begin with `VANTRO`. */
 export function isPlaceholder(id: string): boolean {
   return id.startsWith('VANTRO') || id.includes('AAA');

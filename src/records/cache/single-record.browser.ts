@@ -99,14 +99,6 @@ test.each([
   expect(found ?? 'none').toBe(expected);
 });
 
-test('a record that was created here is found, also where the server doesn’t repeat its placeholder', async () => {
-  const data = [{ serviceRequestId: '17', externalMapping: '', fcode: '1', buildingId: '' }];
-  await startClient({ server: () => ({ data }) });
-  expect(await renew('VANTRO1')).toMatchObject({ serviceRequestId: '17' });
-  expect(await ones.read('VANTRO1')).toMatchObject({ serviceRequestId: '17' });
-  expect(await renew('18')).toBeUndefined();
-});
-
 test('an answer gets half a minute, unless the server’s own copy is stored', async () => {
   const data = [{ serviceRequestId: '17', externalMapping: '', fcode: '1', buildingId: '' }];
   await startClient({ server: () => ({ data }) });

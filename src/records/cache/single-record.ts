@@ -14,7 +14,6 @@ import { renewRecord, type RenewOptions } from '../../sync/engine/fresh.ts';
 import { delayListsFor } from '../../sync/engine/load-list.ts';
 import type { Run } from '../../sync/engine/run.ts';
 import {
-  findAsked,
   hasId,
   isPlaceholder,
   lastingId,
@@ -50,7 +49,7 @@ export async function readRecord<T extends Identified>(
     return rows && list(rows, record).every(isWhole) ? list(rows, decode) : undefined;
   });
   // Another record in the reply must not be stored in its place.
-  return [findAsked(value, id), text];
+  return [value.find((one) => hasId(one, id)), text];
 }
 
 /** The record, undefined if the server has none, with the reply's text where that is stored as it came. */
