@@ -385,7 +385,7 @@ export function hasWaitingCalls(owner: string, includePictures: boolean): Promis
 export function hasChangesOfAnybody(): Promise<boolean> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const calls = transaction.objectStore('calls').index('bucket');
-    let cursor = await calls.openKeyCursor(null, 'nextunique');
+    let cursor = await calls.openKeyCursor();
     while (cursor?.key[1] === 'logout') cursor = await cursor.continue();
     return cursor !== null;
   });
@@ -402,18 +402,12 @@ export async function hasFailedCalls(owner: string): Promise<boolean> {
 /** Log-outs are not counted. */
 export function countByBucket(owner: string): Promise<Record<Bucket, number>> {
   return transact(['calls'], 'readonly', async (transaction) => {
-    const counts = new Map<string, number>(BUCKETS.map((bucket) => [bucket, 0]));
     const calls = transaction.objectStore('calls').index('bucket');
-    // Usually the queue is empty, and this is called often.
-    let cursor = await calls.openKeyCursor(ofOwner(owner), 'nextunique');
-    while (cursor) {
-      const [, bucket] = cursor.key;
-      if (counts.has(bucket)) {
-        counts.set(bucket, (await calls.getAllKeys(cursor.key)).filter(isVisible).length);
-      }
-      cursor = await cursor.continue();
-    }
-    return Object.fromEntries(counts) as Record<Bucket, number>;
+    const counts = BUCKETS.map(async (bucket) => {
+      const numbers = await calls.getAllKeys([owner, bucket]);
+      return [bucket, numbers.filter(isVisible).length] as const;
+    });
+    return Object.fromEntries(await Promise.all(counts)) as Record<Bucket, number>;
   });
 }
 
@@ -425,9 +419,7 @@ export function recordsWaiting(owner: string): Promise<ReadonlySet<string>> {
   return transact(['calls'], 'readonly', async (transaction) => {
     const found = new Set<string>();
     const calls = transaction.objectStore('calls').index('recordKeys');
-    // Only the first call of each record is looked at, unless it may be a hidden one.
-    const direction = unstored.size > 0 ? 'next' : 'nextunique';
-    let cursor = await calls.openKeyCursor(ofOwner(owner), direction);
+    let cursor = await calls.openKeyCursor(ofOwner(owner));
     while (cursor) {
       if (isVisible(cursor.primaryKey)) for (const key of [cursor.key[1]].flat()) found.add(key);
       cursor = await cursor.continue();

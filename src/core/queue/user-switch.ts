@@ -91,17 +91,12 @@ export async function changesElsewhere(login: string): Promise<Elsewhere> {
   };
 }
 
-/** At least one waiting call of each author, log-outs left out. */
-function waitingByAuthor(): Promise<Call[]> {
-  return transact(['calls'], 'readonly', async (transaction) => {
-    const found: Call[] = [];
-    const calls = transaction.objectStore('calls').index('bucket');
-    let cursor = await calls.openCursor(null, 'nextunique');
-    for (; cursor; cursor = await cursor.continue()) {
-      if (cursor.value.bucket !== 'logout') found.push(cursor.value);
-    }
-    return found;
-  });
+/** The waiting calls of all authors, log-outs left out. */
+async function waitingByAuthor(): Promise<Call[]> {
+  const calls = await transact(['calls'], 'readonly', (transaction) =>
+    transaction.objectStore('calls').index('owner').getAll(),
+  );
+  return calls.filter(({ bucket }) => bucket !== 'logout');
 }
 
 /**
