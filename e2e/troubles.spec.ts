@@ -110,6 +110,34 @@ test('what is half typed is still there after Back and a reload, and arrives as 
   await expect.poll(() => comments(organization)).toEqual([text]);
 });
 
+test('who comes back to an iPhone that has ended its browser’s storage goes on with what they have typed', async ({
+  page,
+  site,
+}) => {
+  const { organization } = site;
+  await page.goto('/');
+  await logIn(page);
+  await (await open(page, 0, organization)).section('Add Comment');
+  const field = page.getByRole('textbox', { name: 'COMMENT', exact: true });
+  await page.evaluate(() => {
+    const fail = (message: string, name: string) => () => {
+      throw new DOMException(message, name);
+    };
+    IDBDatabase.prototype.transaction = fail('', 'InvalidStateError');
+    IDBFactory.prototype.open = fail(
+      'Connection to Indexed Database server lost. Refresh the page to try again',
+      'UnknownError',
+    );
+  });
+  await field.fill('Valve is shut');
+  // The client has loaded its page again.
+  await expect(field).toBeHidden();
+  const screens = await open(page, 0, organization);
+  await expect(field).toHaveValue('Valve is shut');
+  await screens.tap('Add Comment');
+  await expect.poll(() => comments(organization)).toEqual(['Valve is shut']);
+});
+
 test('a change that the server refuses is told, kept, and can be sent once more', async ({
   page,
   site,

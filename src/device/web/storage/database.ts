@@ -62,9 +62,7 @@ export class Database implements DataStorage {
     if (this.#connection) return this.#connection;
     const opening = awake()
       .then(() => this.#open())
-      .catch((error: unknown) => {
-        throw asFailure(error);
-      });
+      .catch((error: unknown) => this.#fail(error));
     this.#connection = opening;
     opening.then(
       (connection) => {
@@ -117,7 +115,7 @@ export class Database implements DataStorage {
     try {
       return await complete(await this.#begin(tables, mode, durability), work, freezing);
     } catch (error) {
-      if (!freezing.aborted) throw asFailure(error);
+      if (!freezing.aborted) return this.#fail(error);
       // Undone since the window froze: it begins anew when that wakes up.
       return this.transactOnce(tables, mode, work, durability);
     }
@@ -222,6 +220,15 @@ export class Database implements DataStorage {
     }
   }
 
+  /** Throws, unless only a new page can go on: that one finds the drafts, as after every restart. */
+  async #fail(error: unknown): Promise<never> {
+    if (this.#wasOpen && error instanceof DOMException && CUT_OFF.test(error.message)) {
+      location.reload();
+      await new Promise(() => {});
+    }
+    throw asFailure(error);
+  }
+
   #forget(opening: Promise<IDBPDatabase>): void {
     if (this.#connection === opening) this.#connection = undefined;
   }
@@ -312,6 +319,12 @@ function abort(transaction: { abort(): void }): void {
 const NO_ROOM = /NO_SPACE|write blobs/;
 /** Chromium's errors for a missing and a damaged file: it stores values above some 64 KB in separate files. */
 const LOST = /Data lost due to missing file|Failed to read large IndexedDB value/;
+
+/**
+ * WebKit's error in each page that was open when its storage process ended. iPhones end it in the background, and
+ * the page never gets another one.
+ */
+const CUT_OFF = /Indexed Database server lost/;
 
 /** Turns the browser's storage errors into a `StorageFailure`. */
 function asFailure(error: unknown): unknown {
