@@ -129,6 +129,12 @@ test('a full disk fails the write with its reason, though it had reported succes
   expect(await get(database, 'values', 'key')).toBe('kept');
 });
 
+test('a write that the browser undoes without a reason has found no room, as on an iPhone', async () => {
+  const database = new Database(name, { values: {} });
+  const writing = database.transact(['values'], 'readwrite', (transaction) => transaction.abort());
+  await expect(writing).rejects.toHaveProperty('reason', 'full');
+});
+
 test('another window that never makes way for new tables is a failure, not an endless wait', async () => {
   const frozen = indexedDB.open(name);
   await new Promise((resolve) => {

@@ -284,7 +284,8 @@ async function complete<M extends Mode, T>(
   const completed = new Promise<void>((resolve, reject) => {
     transaction.addEventListener('complete', () => resolve());
     transaction.addEventListener('abort', () =>
-      reject(transaction.error ?? new DOMException('Undone by the browser.', 'AbortError')),
+      // WebKit gives no reason when a full disk has undone it.
+      reject(transaction.error ?? new DOMException('Undone by the browser.', 'QuotaExceededError')),
     );
   });
   completed.catch(() => {});
@@ -315,8 +316,8 @@ function abort(transaction: { abort(): void }): void {
   }
 }
 
-/** Chromium's errors when the disk has less space than the browser has assumed. */
-const NO_ROOM = /NO_SPACE|write blobs/;
+/** Chromium's errors when the disk has less space than the browser has assumed, and WebKit's for a full one. */
+const NO_ROOM = /NO_SPACE|write blobs|Unable to store record/;
 /** Chromium's errors for a missing and a damaged file: it stores values above some 64 KB in separate files. */
 const LOST = /Data lost due to missing file|Failed to read large IndexedDB value/;
 
