@@ -197,10 +197,24 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   await makeCall(changeReq({}, { module_name: 'pms' }));
   expect(await hasCalls()).toBe(true);
   arrived.resolve({});
-  await vi.waitFor(() => expect(modes.keepsSending).toBeUndefined());
-  expect(await countUnsentCalls()).toMatchObject({ workorders: 0, pms: 1 });
+  await vi.waitFor(async () =>
+    expect(await countUnsentCalls()).toMatchObject({ workorders: 0, pms: 1 }),
+  );
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await countUnsentCalls()).toMatchObject({ pms: 0 });
+});
+
+test('a photo whose upload fails behind the screen is tried again without another refresh', async () => {
+  const address = await device.files.write(new File(['...'], 'a.jpg'));
+  await makeCall(changeReq({}, { enclosed: { photo: address } }));
+  answer = ({ utoken }) => (utoken ? undefined : {});
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  await makeCall(changeReq({}, { module_name: 'pms' }));
+  answer = () => ({});
+  await vi.waitFor(async () => {
+    expect(await hasCalls(true)).toBe(true);
+    expect(await countUnsentCalls()).toMatchObject({ workorders: 0, pms: 1 });
+  });
 });
 
 test('a list that the server can’t give is named, keeps no other from coming, and is fetched again by itself', async () => {
@@ -264,8 +278,7 @@ test('a refused change that is sent again while a photo goes out waits for the n
   answer = () => ({});
   await sendAgain(refused!.reqId);
   arrived.resolve({});
-  await vi.waitFor(() => expect(modes.keepsSending).toBeUndefined());
-  expect(await countUnsentCalls()).toMatchObject({ workorders: 1 });
+  await vi.waitFor(async () => expect(await countUnsentCalls()).toMatchObject({ workorders: 1 }));
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(await countUnsentCalls()).toMatchObject({ workorders: 0 });
 });

@@ -57,19 +57,14 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-let sending: Promise<unknown> | undefined;
-
 /**
- * Lets the queue send what waits now, such as large photos, while the network is closed to all else. What the
- * user changes meanwhile isn't sent.
+ * Lets the queue send what waits now, such as large photos, while the network is closed to all else. What fails is
+ * tried again, as in AUTO mode. What the user changes meanwhile isn't sent.
  */
 export async function keepSending(): Promise<void> {
   const waiting = await getCalls();
   setMode('keepsSending', new Set(waiting.map(({ reqId }) => Number(reqId))));
-  sending ??= hasCalls(true).finally(() => {
-    sending = undefined;
-    setMode('keepsSending', undefined);
-  });
+  void hasCalls(true);
 }
 
 function openOrClose(): void {

@@ -78,7 +78,7 @@ async function send(context: SendContext, call: QueuedCall, skipsRebase: boolean
   checkGate();
   const started = Date.now();
   const done = new AbortController();
-  const signal = abortWhenHopeless(context.signal, done.signal);
+  const signal = abortWhenHopeless(call.number, context.signal, done.signal);
   try {
     const rebased = skipsRebase ? write : await rebase(context, call, write, signal);
     if ('verdict' in rebased) return rebased;

@@ -4,6 +4,7 @@
  */
 import { CONST } from '../../constants.ts';
 import { logError } from '../../errors.ts';
+import { modes } from '../../modes.ts';
 import { RequestFailure } from '../../requests/failure.ts';
 import { getPMO, ownerOf } from '../../session/session.ts';
 import { stay } from '../../session/stay.ts';
@@ -46,7 +47,8 @@ function drainerOf(lane: Lane): () => Promise<void> {
 
   async function run(signal: AbortSignal): Promise<void> {
     // On a refresh or a log-out, all photos are tried.
-    const usesBackoff = lane === 'pictures' && getPMO().syncMode === 'AUTO' && !stay().aborted;
+    const isAsked = stay().aborted || (getPMO().syncMode === 'ON-DEMAND' && !modes.stopSync);
+    const usesBackoff = lane === 'pictures' && !isAsked;
     // Each photo is tried once in a run, however many calls are added meanwhile.
     const skipped = usesBackoff ? photosInBackoff() : new Map<number, RequestFailure>();
     try {

@@ -9,9 +9,9 @@ export function checkGate(): void {
   if (reason) throw new RequestFailure(reason);
 }
 
-function whyClosed(): Reason | undefined {
+function whyClosed(mayGo = modes.keepsSending !== undefined): Reason | undefined {
   if (modes.emulatedOffline) return 'offline';
-  const isClosed = modes.stopSync && !modes.keepsSending;
+  const isClosed = modes.stopSync && !mayGo;
   return isClosed && getPMO().syncMode === 'ON-DEMAND' ? 'held' : undefined;
 }
 
@@ -22,10 +22,15 @@ function whyClosed(): Reason | undefined {
 export const onlyCalls = () => (modes.stopSync ? modes.keepsSending : undefined);
 
 /**
- * Aborts with the first signal, when the user switches sending off, and when the network is back after a loss: a
- * request from before that will hardly be answered. The second signal says that nobody waits any more.
+ * For the call with this number: aborts with the first signal, when the user switches sending off, and when the
+ * network is back after a loss: a request from before that will hardly be answered. The second signal says that nobody
+ * waits any more.
  */
-export function abortWhenHopeless(over: AbortSignal, signal: AbortSignal): AbortSignal {
+export function abortWhenHopeless(
+  number: number,
+  over: AbortSignal,
+  signal: AbortSignal,
+): AbortSignal {
   const hopeless = new AbortController();
   let wasOffline = false;
   addEventListener('offline', () => (wasOffline = true), { signal });
@@ -37,7 +42,7 @@ export function abortWhenHopeless(over: AbortSignal, signal: AbortSignal): Abort
     { signal },
   );
   onMode(() => {
-    const reason = whyClosed();
+    const reason = whyClosed(modes.keepsSending?.has(number) ?? false);
     if (reason) hopeless.abort(new RequestFailure(reason));
   }, signal);
   return AbortSignal.any([over, hopeless.signal]);
