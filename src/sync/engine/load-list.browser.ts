@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setMode } from '../../core/modes.ts';
+import { makeCall } from '../../core/queue/queue.ts';
 import { getReadReq } from '../../core/requests/builders.ts';
-import { onChanged } from '../../core/store/store.ts';
+import { getKV, onChanged } from '../../core/store/store.ts';
 import { id, record, type Fields } from '../../core/text/decode.ts';
+import { changeReq } from '../../testing/change.ts';
 import { startClient } from '../../testing/client.ts';
 import { loadList, readList, type ListSource, type Outcome, type Row } from './load-list.ts';
 import { startRun } from './run.ts';
@@ -37,6 +40,23 @@ test('of records that come whole in their list, without codes, only the changed 
   reply = { data: tasks, timestamp: 2 };
   await load();
   expect(written).toEqual(['task_2']);
+});
+
+test('a record whose change waits isn’t counted as missing, but its list is read again', async () => {
+  setMode('emulatedOffline', true);
+  await makeCall(changeReq({}, { recordKey: 'task_1' }), [['task_1', 'mine']]);
+  setMode('emulatedOffline', false);
+  reply = { data: [{ id: 1 }, { id: 2 }], hashcode: 'a', timestamp: 1 };
+  const decodeRow: typeof SOURCE.decodeRow = (row) => ({ ...SOURCE.decodeRow(row), code: 'b' });
+  const keep = vi.fn(() => []);
+  const seen = vi.fn(() => []);
+  // The server no longer has the second record.
+  const load: typeof SOURCE.load = ({ id: one }) => (one === '1' ? [['task_1', 'theirs']] : []);
+  const source = { ...SOURCE, decodeRow, keep, seen, load };
+  await startRun('background', (run) => loadList(run, source));
+  expect(keep).toHaveBeenCalledWith(expect.objectContaining({ code: '' }));
+  expect(seen).toHaveBeenCalledWith(expect.anything(), 1);
+  expect(await getKV('task_1')).toBe('mine');
 });
 
 test('rows may stand under a name of their own', async () => {

@@ -6,6 +6,7 @@
  */
 import { LoadFailure } from '../../core/reads/failure.ts';
 import { unlessOvertaken, type Group } from '../../core/reads/reads.ts';
+import { unsentRecords } from '../../core/queue/queue.ts';
 import type { RequestProps } from '../../core/requests/builders.ts';
 import { getChangeCodes } from '../../core/store/change-codes.ts';
 import type { StoreOps } from '../../core/store/store.ts';
@@ -135,19 +136,22 @@ export async function loadChanged<R extends Row>(
     if (error instanceof LoadFailure) throw error.of(source.subject);
     throw error;
   });
+  // While the user's own change of a record waits for a picture, no refresh could bring that record.
+  const unsent = await unsentRecords();
+  const due = missing.filter(({ id }) => !unsent.has(source.recordKey(id)));
   await run.store(
-    ...(await source.keep({ ...fresh, code: missing === 0 ? code : '' })),
-    source.seen?.(fresh, missing) ?? [],
+    ...(await source.keep({ ...fresh, code: missing.length === 0 ? code : '' })),
+    source.seen?.(fresh, due.length) ?? [],
   );
   return 'stored';
 }
 
-/** Reads the records whose stored code isn't the current one. Returns how many couldn't be loaded. */
+/** Reads the records whose stored code isn't the current one. Returns the rows of those that are still missing. */
 export async function loadRecords<R extends Row>(
   run: Run,
   rows: readonly R[],
   { recordKey, load, doing, partsOf = () => [] }: RecordSource<R>,
-): Promise<number> {
+): Promise<readonly R[]> {
   const outdated = async <One extends Row>(candidates: readonly One[]) => {
     const codes = await getChangeCodes(candidates.map(({ id }) => recordKey(id)));
     return candidates.filter(({ code }, index) => code === '' || code !== codes[index]);
@@ -179,5 +183,5 @@ export async function loadRecords<R extends Row>(
     return [...partTasks, loadRecord];
   });
   await run.each(doing, tasks, (task) => task()).finally(() => writer.done());
-  return (await outdated(due)).filter(({ code }) => code !== '').length;
+  return (await outdated(due)).filter(({ code }) => code !== '');
 }
