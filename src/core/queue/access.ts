@@ -77,9 +77,8 @@ interface Pass {
 export async function authorize(isDead = false): Promise<Pass> {
   const user = access;
   if (user && isCurrentSession(user)) {
-    if (!user.isAccepted) {
-      user.isAccepted = await (isDead ? user.logIn() : isLetIn(user));
-    }
+    // A failure says nothing if the server has accepted them since.
+    if (!user.isAccepted && (await (isDead ? user.logIn() : isLetIn(user)))) user.isAccepted = true;
     if (user.isAccepted && isCurrentSession(user)) {
       const { owner, ended } = user;
       return { owner, signal: ended.signal };

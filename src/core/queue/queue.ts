@@ -108,7 +108,7 @@ export async function refuseLostCalls(): Promise<void> {
 
 /** Whether any of the user's calls wait; sends nothing. */
 export function hasCallsInstant(includePictures = false): Promise<boolean> {
-  return hasWaitingCalls(ownerOf(getPMO()), includePictures);
+  return hasWaitingCalls(ownerOf(getPMO()), includePictures ? undefined : 'changes');
 }
 
 /** The number of the user's waiting calls, photos included. */

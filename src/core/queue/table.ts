@@ -72,7 +72,7 @@ export async function enqueue(
   const store = (waiting: readonly QueuedCall[]) =>
     transact(['calls', 'backups', 'written', ...VALUES], 'readwrite', async (transaction) => {
       const calls = transaction.objectStore('calls');
-      const pictures = await calls.index('picture').getAllKeys(picturesOf(user.owner));
+      const pictures = await calls.index('picture').getAllKeys(rangeOf(user.owner, 'pictures'));
       const known = new Set(waiting.map(({ number }) => number));
       if (pictures.some((number) => isVisible(number) && !known.has(number))) return undefined;
       const backups = transaction.objectStore('backups');
@@ -242,14 +242,17 @@ export async function queuedCalls(owner: string): Promise<QueuedCall[]> {
   return calls.filter(({ number }) => isVisible(number));
 }
 
-/** The range of all calls of the pictures' lane, in the index `picture`. */
-const picturesOf = (owner: string) =>
-  IDBKeyRange.bound([owner, PICTURE.photo], [owner, PICTURE.other]);
+/** The range of the lane's calls in the index `picture`; by default, of all calls. */
+function rangeOf(owner: string, lane?: Lane): IDBKeyRange {
+  const first = lane === 'pictures' ? PICTURE.photo : PICTURE.none;
+  const last = lane === 'changes' ? PICTURE.none : PICTURE.other;
+  return IDBKeyRange.bound([owner, first], [owner, last]);
+}
 
 async function picturesWaiting(owner: string): Promise<QueuedCall[]> {
   const found = await transact(['calls'], 'readonly', (transaction) => {
     const calls = transaction.objectStore('calls').index('picture');
-    const range = picturesOf(owner);
+    const range = rangeOf(owner, 'pictures');
     return Promise.all([calls.getAllKeys(range), calls.getAll(range)]);
   });
   return (await unsealAll(...found)).filter(({ number }) => isVisible(number));
@@ -371,13 +374,11 @@ function outlineOf({ recordKeys, creates, adds }: Call): Outline {
   };
 }
 
-export function hasWaitingCalls(owner: string, includePictures: boolean): Promise<boolean> {
+/** Whether calls wait in the lane; by default, in any. */
+export function hasWaitingCalls(owner: string, lane?: Lane): Promise<boolean> {
   return transact(['calls'], 'readonly', async (transaction) => {
-    const calls = transaction.objectStore('calls');
-    const some = await (includePictures
-      ? calls.index('owner').getAllKeys(owner, enough())
-      : calls.index('picture').getAllKeys([owner, PICTURE.none], enough()));
-    return some.some(isVisible);
+    const calls = transaction.objectStore('calls').index('picture');
+    return (await calls.getAllKeys(rangeOf(owner, lane), enough())).some(isVisible);
   });
 }
 

@@ -285,5 +285,5 @@ export async function refuseWithDependents(
 }
 
 export async function emitIfDrained(owner: string): Promise<void> {
-  if (!(await hasWaitingCalls(owner, false))) emitQueueEvent({ type: 'drained' });
+  if (!(await hasWaitingCalls(owner, 'changes'))) emitQueueEvent({ type: 'drained' });
 }

@@ -79,7 +79,7 @@ const ended = (signal: AbortSignal) =>
 const nextTry: Partial<Record<Lane, ReturnType<typeof setTimeout>>> = {};
 
 async function sendAll(lane: Lane, skipped: Map<number, RequestFailure>): Promise<void> {
-  const isLeft = () => hasWaitingCalls(ownerOf(getPMO()), lane === 'pictures');
+  const isLeft = () => hasWaitingCalls(ownerOf(getPMO()), lane);
   try {
     // An empty lane needs neither a log-in nor the lock.
     if (await isLeft()) {
