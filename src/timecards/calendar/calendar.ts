@@ -23,7 +23,7 @@ import {
   type Typed,
 } from '../day.ts';
 import { saveDay, submissionOf, submitWeek } from '../repository.ts';
-import { dayOn, type TimeCard, type TimeCardDay } from '../time-card.ts';
+import { dayOn, type TimeCard, type TimeCardDay, withDays } from '../time-card.ts';
 import { judge, OPEN, type Verdict } from '../verdicts.ts';
 import { currentWeek, firstDay, makeWeeks, type Week } from '../weeks.ts';
 
@@ -205,6 +205,9 @@ export class Calendar {
     const saving = typed.save(taken, (removal) => save(day, before, [removal]));
     this.#saving = saving;
     const isSaved = await saving;
+    // The stored day is read a moment later. Until then, another tap would save the hours from before.
+    const isOld = dayOn(this.card ?? [], day.date) === before;
+    if (isSaved && isOld) this.card = withDays(this.card ?? [], [day]);
     this.#redraw();
     return isSaved;
   }
