@@ -1,6 +1,6 @@
 /** What the user has entered for a broadcast, a message to many tenants, and what follows from it. */
 import type { Template } from '../../buildings/broadcasting.ts';
-import { config } from '../../core/session/config.ts';
+import { atSupport } from '../../core/session/config.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { canBeChosen } from '../../core/text/decode.ts';
 import type { Draft } from '../../kit/drafts.ts';
@@ -145,5 +145,5 @@ export function sayMissing({ missing }: Form): string {
 export function whyNoTelephone(form: Form): string {
   if (!form.building) return STRINGS.SELECT_BUILDING;
   if (form.missing > 0) return sayMissing(form);
-  return STRINGS.BROADCAST1 + config().supportEmail + STRINGS.BROADCAST2;
+  return STRINGS.BROADCAST1 + atSupport() + STRINGS.BROADCAST2;
 }

@@ -1,5 +1,5 @@
 /** The ways to reach tenants: a message to many, an announcement, or a photo for a gallery. */
-import { config } from '../../core/session/config.ts';
+import { atSupport } from '../../core/session/config.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { render } from 'lit-html';
@@ -48,5 +48,5 @@ async function openGalleries(): Promise<void> {
   const sites = await tenantSites.read();
   if (!sites) await nalert(STRINGS.REQUIRES_NETWORK);
   else if (sites.length > 0) await transition('pagePostPhotoToGallery');
-  else await nalert(STRINGS.NO_SITE1 + config().supportEmail + STRINGS.NO_SITE2);
+  else await nalert(STRINGS.NO_SITE1 + atSupport() + STRINGS.NO_SITE2);
 }

@@ -41,6 +41,9 @@ export function config(): Config {
   return current;
 }
 
+/** For whoever is to contact the support, such as “ at support@example.com”; '' where no address is configured. */
+export const atSupport = (): string => current.supportEmail && ` at ${current.supportEmail}`;
+
 export async function loadConfig(): Promise<void> {
   try {
     // The client waits for this file when it starts, but works without it.

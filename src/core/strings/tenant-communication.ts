@@ -1,7 +1,7 @@
 /** What is said where the user writes to tenants. */
 export const TENANT_COMMUNICATION = {
   NO_SITE1:
-    'Kelmira is not configured. To learn more about this feature, please contact a member of our Support team at ',
+    'Kelmira is not configured. To learn more about this feature, please contact a member of our Support team',
   NO_SITE2: " and we'll help you get started. It's easy!",
 
   // What becomes of it.
@@ -17,7 +17,7 @@ export const TENANT_COMMUNICATION = {
 
   // A message to many.
   BROADCAST1:
-    "Telephone delivery requires the 'Emergency Broadcast Messaging' feature.  Please contact us at ",
+    "Telephone delivery requires the 'Emergency Broadcast Messaging' feature.  Please contact us",
   BROADCAST2: ' to learn more about this feature.',
   NO_PHOTOS1: 'Sorry, photos are not supported when requesting a response receipt.',
   REPLACES_WORDS: 'This template takes the place of what you have written.',
