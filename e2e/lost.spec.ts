@@ -217,7 +217,7 @@ test('a refused inspection that is lost keeps nothing away that the office has f
   await untilDialog(page);
   await answer(page, 'It is locked', 'Later');
   await phone.kill();
-  phone.lose('isTold');
+  phone.lose('isSeen');
 
   const order = [...organization.workOrders.values()].find((one) => one.assignee === undefined)!;
   organization.assignWorkOrder(order.id, TECH);

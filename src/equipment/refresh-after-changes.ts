@@ -21,7 +21,7 @@ export function refreshAfterChanges(): void {
       else due.add(recordKey);
     }
     if ((isMachine || recordKey.startsWith('code_')) && event.type !== 'sent') due.add(CODES);
-    if (event.type === 'kept' && event.isAgain) due.add(CODES);
+    if (event.type === 'kept' && event.isSentAgain) due.add(CODES);
     if (isMachine && event.type === 'deleted' && event.creates) void forget(event.creates);
     if (event.type === 'drained') void readDue();
   });

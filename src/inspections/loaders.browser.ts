@@ -314,7 +314,7 @@ test('of all inspections, each can be opened as soon as it is here with its sect
   // One that the user completes is no longer shown.
   await save(inspections, (await inspections.read('4'))!, {
     parameters: { fsbmt: 'submitAnswersComplete' },
-    touches: 'end',
+    touches: 'closing',
     change: (inspection) => ({ ...inspection, status: 'Pending Completion' }),
   });
   await vi.waitFor(() => expect(withArriving([], allInspections.keys)).toHaveLength(4));

@@ -74,7 +74,7 @@ export function tellRefusals(signal: AbortSignal): void {
   onQueue((event) => {
     const { type } = event;
     // The user has sent a change once more, and wants to know what comes of it.
-    if (type === 'kept' && event.isAgain) readReasons.clear();
+    if (type === 'kept' && event.isSentAgain) readReasons.clear();
     if (type === 'refused') {
       void tellNew();
       waitForCalm();

@@ -7,8 +7,8 @@ import { makesTask, movesRecord } from './touched-parts.ts';
 import { photoOf, type QueuedWrite } from './write.ts';
 
 export type QueueEvent =
-  /** Calls were stored; with `isAgain`, refused ones that the user sends again. */
-  | { readonly type: 'kept'; readonly isAgain?: boolean }
+  /** Calls were stored; with `isSentAgain`, refused ones that the user sends again. */
+  | { readonly type: 'kept'; readonly isSentAgain?: boolean }
   /** A call has left the queue. */
   | {
       readonly type: 'sent' | 'refused' | 'deleted';

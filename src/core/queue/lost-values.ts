@@ -65,16 +65,16 @@ async function replaceWaiting(transaction: Calls, number: number): Promise<void>
 async function replaceRefused(transaction: Calls, number: number): Promise<void> {
   const refused = transaction.objectStore('refused');
   const owner = await indexedAs(refused.index('owner'), number);
-  const owns = await indexedAs(refused.index('owns'), number);
+  const createdKey = await indexedAs(refused.index('createdKey'), number);
   if (!owner) return;
   await refused.put(
     {
       owner,
-      ...(owns && { owns }),
+      ...(createdKey && { createdKey }),
       call: await lostCall(transaction, number, owner),
       reply: UNREADABLE,
       isLost: true,
-      isTold: false,
+      isSeen: false,
     },
     number,
   );

@@ -2,16 +2,16 @@
 
 /** Those that a record has once. */
 type Single =
-  | 'expected end'
   | 'acknowledgement'
   | 'arrival'
   | 'assignment'
+  | 'closing'
   | 'comment'
   | 'consent'
   | 'costs'
   | 'critical'
   | 'details'
-  | 'end'
+  | 'expected end'
   | 'flag'
   | 'form'
   | 'hold'

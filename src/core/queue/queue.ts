@@ -65,8 +65,8 @@ export async function makeCall(
   announceAndSend();
 }
 
-function announceAndSend(isAgain = false): void {
-  emitQueueEvent({ type: 'kept', isAgain });
+function announceAndSend(isSentAgain = false): void {
+  emitQueueEvent({ type: 'kept', isSentAgain });
   sendNow();
 }
 

@@ -194,7 +194,7 @@ test('the last try comes when the half minute is over, whoever asks', async () =
   await vi.waitFor(async () => expect(await getRefusedCalls()).toHaveLength(1));
 });
 
-test('noes of an hour ago don’t count', async () => {
+test('rejections of an hour ago don’t count', async () => {
   toWrite = () => NO;
   await makeCall(write({ comment: '1' }));
   await tryFor(0);

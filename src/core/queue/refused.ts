@@ -44,7 +44,7 @@ type Row = Tables['refused']['value'];
 
 /** Moves calls from the queue to the refused ones, in one transaction. */
 export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refusal): Promise<void> {
-  const { reply = '', isTold = false, ...rest } = refusal;
+  const { reply = '', isSeen = false, ...rest } = refusal;
   const sealed = await device.vault.seal(reply);
   const moved = transact(['calls', 'refused'], 'readwrite', async (transaction) => {
     const waiting = transaction.objectStore('calls');
@@ -53,11 +53,17 @@ export async function moveToRefused(calls: readonly QueuedCall[], refusal: Refus
       const row = await waiting.get(number);
       if (!row) continue;
       // If it is sent again, its failed tries don't count any more.
-      const { noes: _noes, troubles: _troubles, reads: _reads, isStuck: _isStuck, ...call } = row;
-      const owns = outline.creates && outline.recordKey;
+      const {
+        rejections: _rejections,
+        troubles: _troubles,
+        failedReads: _failedReads,
+        isStuck: _isStuck,
+        ...call
+      } = row;
+      const createdKey = outline.creates && outline.recordKey;
       const { owner } = row;
       await refused.put(
-        { ...rest, owner, call, reply: sealed, isTold, ...(owns && { owns }) },
+        { ...rest, owner, call, reply: sealed, isSeen, ...(createdKey && { createdKey }) },
         number,
       );
       await waiting.delete(number);
@@ -95,19 +101,19 @@ export async function requeue(owner: string, ready: readonly Refused[]): Promise
     for (const number of numbers) {
       const row = await refused.get(number);
       if (!row) continue;
-      const { call, isConflict, owns } = row;
+      const { call, isConflict, createdKey } = row;
       const again =
         isConflict && ({ ignoresConflicts: true, token: await newNumber(call) } as const);
       // A photo is kept on its own, and a new record isn't read anew: both still show what waits.
       const [recordKey = ''] = [call.recordKeys ?? []].flat();
       const isShown = call.picture === PICTURE.photo || newRecords.has(recordKey);
-      await calls.put({ ...call, ...again, ...(!isShown && { isAgain: true }) }, number);
+      await calls.put({ ...call, ...again, ...(!isShown && { isSentAgain: true }) }, number);
       await refused.delete(number);
       // The server doesn't have this record, so no read that is under way may replace it: the record is marked
       // as changed just now.
-      if (owns) {
-        newRecords.add(owns);
-        await transaction.objectStore('written').put({ call: await newNumber(call) }, owns);
+      if (createdKey) {
+        newRecords.add(createdKey);
+        await transaction.objectStore('written').put({ call: await newNumber(call) }, createdKey);
       }
     }
     // Some may have to follow a picture that waits again.
@@ -156,7 +162,7 @@ export async function sentAgain(owner: string): Promise<Refused[]> {
   const calls = await Promise.all(
     rows.flatMap((row, index) => {
       const number = numbers[index]!;
-      return row.isAgain && isVisible(number) ? unseal(number, row) : [];
+      return row.isSentAgain && isVisible(number) ? unseal(number, row) : [];
     }),
   );
   return calls.map((call) => ({ ...call, ...supersededBy([], call), isWaiting: true }));
@@ -208,16 +214,16 @@ async function refusedInQueue(owner: string): Promise<Refused[]> {
 /** Those that the user hasn't seen. */
 export async function unseenRefused(owner: string): Promise<Refused[]> {
   return (await allRefused(owner)).filter(
-    ({ number, isTold }) => !isTold && !unstored.get(number)?.refusal?.isTold,
+    ({ number, isSeen }) => !isSeen && !unstored.get(number)?.refusal?.isSeen,
   );
 }
 
 /** Call this once the user has read of them: otherwise the next start tells them again. */
 export async function markRefusedSeen(numbers: readonly number[]): Promise<void> {
-  const isStored = await change(numbers, () => ({ isTold: true }));
+  const isStored = await change(numbers, () => ({ isSeen: true }));
   for (const number of numbers) {
     const refusal = unstored.get(number)?.refusal;
-    if (refusal || !isStored) unstored.set(number, { refusal: { ...refusal, isTold: true } });
+    if (refusal || !isStored) unstored.set(number, { refusal: { ...refusal, isSeen: true } });
   }
 }
 

@@ -397,7 +397,10 @@ export async function hasFailedCalls(owner: string): Promise<boolean> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(owner),
   );
-  return calls.some(({ noes, troubles, reads, isStuck }) => noes ?? troubles ?? reads ?? isStuck);
+  return calls.some(
+    ({ rejections, troubles, failedReads, isStuck }) =>
+      rejections ?? troubles ?? failedReads ?? isStuck,
+  );
 }
 
 /** Log-outs are not counted. */

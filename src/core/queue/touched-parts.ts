@@ -10,7 +10,7 @@ const ADDITION = 'another ';
 export const addition = (kind: PartKind) => `${ADDITION}${kind}` as const;
 
 /** The part that every closing of a record touches. */
-export const CLOSE = 'end' as const;
+export const CLOSE = 'closing' as const;
 
 export const touchedParts = ({ touches }: QueuedWrite): readonly Part[] => [touches].flat();
 

@@ -15,14 +15,14 @@ export interface Refusal {
   /** It was not sent, since others have decided otherwise; `reply` says what. */
   readonly isConflict?: boolean;
   /** The user has seen it, or needn't. */
-  readonly isTold?: boolean;
+  readonly isSeen?: boolean;
   /** A message to tenants who have got a later one since. */
   readonly isOvertaken?: boolean;
   /** Its author has sent it again, and it waits. */
   readonly isWaiting?: boolean;
 }
 
-export interface Notes extends Pick<Call, 'noes' | 'troubles' | 'reads' | 'isStuck'> {
+export interface Notes extends Pick<Call, 'rejections' | 'troubles' | 'failedReads' | 'isStuck'> {
   /** It is refused: if it is still in the queue's table, it no longer waits there. */
   readonly refusal?: Refusal;
 }

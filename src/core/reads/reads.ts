@@ -99,13 +99,13 @@ export async function storeUnlessWritten(
 ): Promise<void> {
   const storing = transact(['written', 'refused', ...VALUES], 'readwrite', async (transaction) => {
     const calls = transaction.objectStore('written').index('call');
-    const refused = transaction.objectStore('refused').index('owns');
+    const refused = transaction.objectStore('refused').index('createdKey');
     const [changedKeys, refusedRecords] = await Promise.all([
       calls.getAllKeys(IDBKeyRange.lowerBound(first)),
       refused.getAll(),
     ]);
     const written = new Set([...held, ...changedKeys]);
-    const own = new Set(refusedRecords.map(({ owns }) => owns));
+    const own = new Set(refusedRecords.map(({ createdKey }) => createdKey));
     const isNewer: IsNewer = (key, also) => written.has(key) || (also === 'own' && own.has(key));
     return applyOps(
       transaction,

@@ -46,18 +46,18 @@ export interface Call {
   /** Its author has sent it again, knowing what others have decided since. */
   readonly ignoresConflicts?: true;
   /** It was refused, and its author has sent it again: its record was read anew, and lacks it. */
-  readonly isAgain?: true;
+  readonly isSentAgain?: true;
   /**
    * The number that a decision is sent under then. If the server knows the first one already, it would ignore
    * the call.
    */
   readonly token?: number;
   /** How often the server has rejected it. */
-  readonly noes?: Tries;
+  readonly rejections?: Tries;
   /** How often it failed or timed out while the server accepted other requests. */
   readonly troubles?: Tries;
   /** How often it couldn't be rebased, since the server didn't give the record's present values. */
-  readonly reads?: Tries;
+  readonly failedReads?: Tries;
   /** A photo or signature that didn't get through, while other calls may. */
   readonly isStuck?: true;
 }
@@ -102,15 +102,15 @@ export interface Tables extends DBSchema {
       /** It was not sent: the reply says what others have decided since. */
       readonly isConflict?: boolean;
       /** Whether the user has seen the refusal. */
-      readonly isTold: boolean;
+      readonly isSeen: boolean;
       /** The parts of the record that newer accepted calls have overwritten. */
       readonly overwritten?: readonly string[];
       /** A message to tenants who have got a later one since. */
       readonly isOvertaken?: boolean;
       /** The key of the record that it creates, which exists only on this device. */
-      readonly owns?: string;
+      readonly createdKey?: string;
     };
-    indexes: { owner: string; owns: string };
+    indexes: { owner: string; createdKey: string };
   };
   /** By key of `values`: the last call that changed the value. It stays after the call was sent. */
   written: { key: string; value: { call: number }; indexes: { call: number } };
@@ -146,7 +146,7 @@ export const TABLES = {
     },
   },
   backups: {},
-  refused: { indexes: { owner: 'owner', owns: 'owns' } },
+  refused: { indexes: { owner: 'owner', createdKey: 'createdKey' } },
   written: { indexes: { call: 'call' } },
   errors: { numbered: 1 },
   requests: { numbered: 1 },

@@ -44,7 +44,7 @@ test('what can’t go without another one leads to that, and both are deleted to
   const about = { recordKey: 'insp_17' };
   await makeCall([
     changeReq({ comment: 'Flat' }, { ...about, touches: 'answer 1' }),
-    changeReq({ comment: 'Done' }, { ...about, touches: 'end', dependsOn: ['answer'] }),
+    changeReq({ comment: 'Done' }, { ...about, touches: 'closing', dependsOn: ['answer'] }),
   ]);
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
   while (await hasCalls()) now.mockReturnValue(Date.now() + 60_000);

@@ -67,12 +67,12 @@ export async function deliver(
   if (refused) {
     const { reply = '', status, isConflict = false } = refused;
     // The user has seen that the record was refused. That it isn't closed either is worth a word of its own.
-    const isTold = !closesRecord(call.write);
+    const isSeen = !closesRecord(call.write);
     return refuse(context, call, {
       reply,
       ...(status !== undefined && { status }),
       isConflict,
-      isTold,
+      isSeen,
     });
   }
   const answer = await attempt(context, call);
@@ -158,7 +158,7 @@ async function judgeFailure(
 }
 
 const kindOfFailure = (verdict: Answer['verdict'], isNotSent = false) =>
-  verdict === 'rejected' ? 'noes' : isNotSent ? 'reads' : 'troubles';
+  verdict === 'rejected' ? 'rejections' : isNotSent ? 'failedReads' : 'troubles';
 
 let acceptedCount = 0;
 /**
@@ -243,8 +243,8 @@ const isEnding = (verdict: Answer['verdict']): verdict is Ending =>
 async function end(owner: string, call: QueuedCall, ending: Ending, reply: string): Promise<void> {
   if (ending === 'lost') return refuseWithDependents(owner, call, { isLost: true });
   if (ending === 'conflict') {
-    const isTold = await isClosedSince(owner, call);
-    return refuseWithDependents(owner, call, { reply, isConflict: true, isTold });
+    const isSeen = await isClosedSince(owner, call);
+    return refuseWithDependents(owner, call, { reply, isConflict: true, isSeen });
   }
   await deleteCalls([call]);
   await emitIfDrained(owner);

@@ -32,7 +32,9 @@ export function endRejection({ recordKey }: Outline): void {
  */
 function firstTry(recordKey: string | undefined, kind: Failure): Tries {
   const isRejected =
-    kind === 'noes' && recordKey === rejected.recordKey && isRecent(rejected.last, MIN_DURATION);
+    kind === 'rejections' &&
+    recordKey === rejected.recordKey &&
+    isRecent(rejected.last, MIN_DURATION);
   return isRejected
     ? { count: MAX_TRIES - 1, since: rejected.since }
     : { count: 1, since: Date.now() };
@@ -40,11 +42,11 @@ function firstTry(recordKey: string | undefined, kind: Failure): Tries {
 
 type Failure =
   /** The server has rejected the call, or doesn't have its record. */
-  | 'noes'
+  | 'rejections'
   /** It has failed at the call. */
   | 'troubles'
   /** It has failed at reading the record for the rebase. */
-  | 'reads';
+  | 'failedReads';
 
 interface Counted extends Tries {
   readonly isFirst: boolean;
@@ -62,7 +64,7 @@ export async function countTry(
     tries = { ...counted, isFirst };
     return { [kind]: counted };
   });
-  if (tries && recordKey && kind === 'noes')
+  if (tries && recordKey && kind === 'rejections')
     rejected = { recordKey, since: tries.since, last: Date.now() };
   due[lane] = tries && !isRetryLimitReached(tries) ? nextAfter(tries) : 0;
   return tries;
