@@ -18,7 +18,7 @@ const KEPT_FOR = 90 * 24 * 60 * 60 * 1000;
 
 /** By the key of a draft: since when its record is known to be gone. */
 const leftoverSince = new Stored<Readonly<Record<string, number>>>(
-  () => `leftDrafts${getPMO().id}`,
+  () => `leftoverDrafts${getPMO().id}`,
   (json) => record(json) as Record<string, number>,
   {},
 );

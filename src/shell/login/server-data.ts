@@ -59,7 +59,7 @@ export async function keepHome(login: string, session: Session): Promise<void> {
 }
 
 /** The key of the home whose values are in use. */
-const IN_USE = 'openServer';
+const IN_USE = 'homeInUse';
 const ASIDE = 'aside ';
 
 /** Keys that belong to the device, whatever the server. */

@@ -292,7 +292,7 @@ test('Who ends what somebody else has cancelled meanwhile is asked whether to se
 });
 
 test('A hold that another window has saved is saved once more only if the user wants that', async () => {
-  const key = storeKeyOf('wo_17_Put on Hold');
+  const key = storeKeyOf('wo_17_hold');
   await goBackOne();
   await press('btnStatusPlaceHold1');
   await type('txtStatusComment', 'Part ordered');
@@ -305,7 +305,7 @@ test('A hold that another window has saved is saved once more only if the user w
 
 test.each([
   ['hours are', 'hours', ['txtHours', '2', 'btnSaveComment']],
-  ['a hold is', 'Put on Hold', ['txtStatusComment', 'Part', 'btnAddCommentForHoldPageAction']],
+  ['a hold is', 'hold', ['txtStatusComment', 'Part', 'btnAddCommentForHoldPageAction']],
 ] as const)(
   'Once %s saved here, another window asks before it saves its own',
   async (_, name, [field, typed, button]) => {

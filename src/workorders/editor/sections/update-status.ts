@@ -17,12 +17,14 @@ import { commentRules, offersOf } from '../offers.ts';
 import type { Editor, Props } from '../section.ts';
 
 const HOLD = {
+  draftName: 'hold',
   title: 'Put on Hold',
   isReasonRequired: true,
   change: putOnHold,
   done: 'Put on hold',
 };
 const RESOLVE = {
+  draftName: 'resolveHold',
   title: 'Resolve Hold',
   isReasonRequired: false,
   change: resolveHold,
@@ -52,9 +54,9 @@ export async function statusSection({ draftKey, signal, saveTyped, redraw }: Edi
       saveTyped('liUpdateStatus', typed, () => setFlag(flagNow(), isCritical()), 'Status saved');
 
     async function changeHold(): Promise<void> {
-      const { title, isReasonRequired, change, done } = order.isHeld ? RESOLVE : HOLD;
+      const { draftName, title, isReasonRequired, change, done } = order.isHeld ? RESOLVE : HOLD;
       const rules = commentRules(order, session, building, isReasonRequired);
-      const reasonKey = `${draftKey}_${title}`;
+      const reasonKey = `${draftKey}_${draftName}`;
       const answer = await ask('pageAddCommentHold', { title, draftKey: reasonKey, rules });
       if (!answer) return;
       const { typed: reason, formValues, ...comment } = answer;
