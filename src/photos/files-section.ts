@@ -92,7 +92,6 @@ export function photoButton<T extends Filed, Known extends Files>(
     if (!mayAdd(props)) return nothing;
     const count = props.files.filter(({ isSignature }) => !isSignature).length;
     return html`<button
-      class="photo-button"
       id="${name}PhotoBtn"
       @click=${tap(() => addPhotos(editor, () => record, photos))}
     >

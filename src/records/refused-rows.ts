@@ -16,7 +16,7 @@ export function refusedRows<Change extends RefusedCallInfo>(
   more: (change: Change) => Partial<Row> = () => ({}),
 ) {
   if (changes.length === 0) return nothing;
-  return html`<ul class="rows refused">
+  return html`<ul class="rows">
     ${changes.map((change) =>
       row({
         title: sayWhat(change),

@@ -23,11 +23,7 @@ export const EQUIPMENT = {
   RESPONSE_FOR_QUESTION: 'Response for question ',
   IN: ' in ',
   SECTION: ' section',
-  IS_REQUIRED: ' is required',
   IS_INVALID: ' is invalid',
-  TOO_LONG: ' is too long',
-  LESS_THAN: ' cannot be less than ',
-  GREATER_THAN: ' cannot be greater than ',
 
   // Its tasks.
   FIRE_TASK: 'Would you like to fire this task now?',

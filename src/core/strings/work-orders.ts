@@ -25,7 +25,6 @@ export const WORK_ORDERS = {
   SHEDULED1: 'Scheduled for ',
   SHEDULED2: 'Scheduled Work Order',
   SET_FLAG_TO: 'Set flag to ',
-  TASK_REASSIGNED_TO: 'Task reassigned to ',
   PENDING: ' pending',
   DETAILS_CHANGES_PENDING: 'Details changes pending',
   SAVE_PENDING: 'Save pending',

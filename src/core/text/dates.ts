@@ -40,7 +40,7 @@ export function parseDate(text: string): Date | undefined {
 const TIME = /(?:^|\s)(\d{1,2}):([0-5]\d)(?::[\d.]+)?(?:\s?([AP])M)?$/i;
 
 /** The time at the end of a text, such as 01:05 PM, on the given day. */
-export function parseTime(text: string, day = new Date()): Date | undefined {
+export function parseTime(text: string, day: Date): Date | undefined {
   const [, hours = '24', minutes, half] = TIME.exec(text.trim()) ?? [];
   const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours);
   if (hour > 23) return undefined;

@@ -27,10 +27,7 @@ export function changeCode(value: unknown): string {
 }
 
 /** A whole number, also from a text that starts with one. */
-export function integer(value: unknown, fallback = 0): number {
-  const number = Number.parseInt(text(value), 10);
-  return Number.isNaN(number) ? fallback : number;
-}
+export const integer = (value: unknown): number => Number.parseInt(text(value), 10) || 0;
 
 /** A number with a fraction, such as hours or money; whatever isn't wholly a number gives the fallback. */
 export function decimal(value: unknown, fallback = 0): number {

@@ -103,10 +103,10 @@ const isUnchosen = ({ pairValues }: Field, value: string) => value === pairValue
 function outOfBounds({ minNumeric, maxNumeric }: Field, text: string): string | undefined {
   const number = Number.parseFloat(text);
   if (minNumeric !== '' && number < Number.parseFloat(minNumeric)) {
-    return STRINGS.LESS_THAN + minNumeric;
+    return STRINGS.CAN_NOT_BE_LESS + minNumeric;
   }
   if (maxNumeric !== '' && number > Number.parseFloat(maxNumeric)) {
-    return STRINGS.GREATER_THAN + maxNumeric;
+    return STRINGS.CAN_NOT_BE_GREATER + maxNumeric;
   }
   return Number.isNaN(number) ? STRINGS.IS_INVALID : undefined;
 }

@@ -123,7 +123,7 @@ export function reassign(assignment: Assignment, session: Session): Write[] {
       assignedTo: assignee.name,
       ...(!isMine && { hasAcknowledged: false, acknowledged: '' }),
     }),
-    pending: STRINGS.TASK_REASSIGNED_TO + assignee.name + STRINGS.PENDING,
+    pending: STRINGS.TASK_REASSIGNED + assignee.name + STRINGS.PENDING,
   };
   return isMine && session.mustAcknowledge
     ? [assign, { ...acknowledge(session), pending: STRINGS.ACK_PENDING }]
