@@ -10,11 +10,11 @@ export async function pMap<T, R>(
   signal?: AbortSignal,
 ): Promise<R[]> {
   const results: R[] = [];
-  /** Shared by all lanes: each takes the next element. */
+  /** Shared by all workers: each takes the next element. */
   const remaining = list.entries();
   const failures: unknown[] = [];
 
-  async function lane(): Promise<void> {
+  async function worker(): Promise<void> {
     for (const [index, element] of remaining) {
       if (failures.length > 0) return;
       try {
@@ -25,7 +25,7 @@ export async function pMap<T, R>(
       }
     }
   }
-  await Promise.all(Array.from({ length: limit }, lane));
+  await Promise.all(Array.from({ length: limit }, worker));
   if (failures.length > 0) throw failures[0] as Error;
   return results;
 }

@@ -12,14 +12,14 @@ import { getFile, keptOf } from './server-files.ts';
 
 interface Pace {
   /** How many files are looked up, downloaded or stored at the same time. */
-  readonly lanes: number;
+  readonly files: number;
   /** How many downloads may run at the same time, including those of files that the user opens. */
-  readonly atOnce: number;
+  readonly downloads: number;
 }
-/** Fewer lanes than downloads, so that one is always free for a file that the user opens. */
-const IN_BACKGROUND: Pace = { lanes: 3, atOnce: 4 };
+/** One download is always free for a file that the user opens. */
+const IN_BACKGROUND: Pace = { files: 3, downloads: 4 };
 /** While the user waits for all files. */
-export const FULL_SPEED: Pace = { lanes: 2 * CONST.ASYNC_LIMIT, atOnce: CONST.ASYNC_LIMIT };
+export const FULL_SPEED: Pace = { files: 2 * CONST.ASYNC_LIMIT, downloads: CONST.ASYNC_LIMIT };
 
 /** Called before each file. Once it returns false, no more files are downloaded. */
 type MayGoOn = (path: string) => Promise<boolean>;
@@ -45,16 +45,16 @@ export async function fetchOnce(
   signal: AbortSignal,
   mayGoOn: MayGoOn = hasRoom,
   onDone = () => {},
-  { lanes, atOnce } = IN_BACKGROUND,
+  { files, downloads } = IN_BACKGROUND,
 ): Promise<string[]> {
   const failed: string[] = [];
   let isOver = false;
   const fetchOne = async (path: string) => {
     isOver ||= !isOnline() || !(await mayGoOn(path));
-    if (isOver || !(await tryToGet(path, atOnce))) failed.push(path);
+    if (isOver || !(await tryToGet(path, downloads))) failed.push(path);
     onDone();
   };
-  await pMap(paths, fetchOne, lanes, signal);
+  await pMap(paths, fetchOne, files, signal);
   return failed;
 }
 

@@ -27,7 +27,7 @@ import { stay } from '../../core/session/stay.ts';
 import { isStorageFull } from '../../core/store/try-store.ts';
 import type { Fields } from '../../core/text/decode.ts';
 import { recordFailure } from './failure-log.ts';
-import { lanes } from './lanes.ts';
+import { limitConcurrency } from './limit-concurrency.ts';
 import { pause } from './pause.ts';
 import { readWithRetries } from './read-with-retries.ts';
 
@@ -169,7 +169,7 @@ export async function startRun<T>(
     return serverWorks();
   }
 
-  const send = lanes(CONST.ASYNC_LIMIT);
+  const send = limitConcurrency(CONST.ASYNC_LIMIT);
   const runOf = (part: RunPart, asked = 0): Run => {
     const run: Run = {
       kind,

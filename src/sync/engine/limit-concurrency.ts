@@ -1,5 +1,5 @@
 /** Limits how much work runs at the same time. The rest waits, and starts in the order of the calls. */
-export function lanes(limit: number) {
+export function limitConcurrency(limit: number) {
   let free = limit;
   const waiting: (() => void)[] = [];
   return async <T>(work: () => Promise<T>): Promise<T> => {
