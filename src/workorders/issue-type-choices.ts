@@ -2,7 +2,7 @@
 import { nothing } from 'lit-html';
 import type { IssueType } from '../buildings/building.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import type { Named } from '../core/text/decode.ts';
+import { NO_CHOICE, type Named } from '../core/text/decode.ts';
 import { choice } from '../kit/controls/choice.ts';
 
 export type Type = Pick<IssueType, 'id' | 'name' | 'category' | 'categoryId' | 'showCategory'>;
@@ -20,8 +20,6 @@ interface Chosen {
   readonly chooseType: (id: string) => unknown;
 }
 
-export const NOT_CHOSEN = { id: '0', name: '-- Select --' };
-
 export function issueTypeChoices(ids: Ids, types: readonly Type[], chosen: Chosen) {
   const { category, type, chooseCategory, chooseType } = chosen;
   const categories = categoriesOf(types);
@@ -32,7 +30,7 @@ export function issueTypeChoices(ids: Ids, types: readonly Type[], chosen: Chose
       ? choice({
           id: ids.category,
           label: STRINGS.ISSUE_CATEGORY,
-          rows: [NOT_CHOSEN, ...categories],
+          rows: [NO_CHOICE, ...categories],
           chosen: categories.find(({ id }) => id === category),
           choose: ({ id }) => chooseCategory(id),
         })
@@ -40,7 +38,7 @@ export function issueTypeChoices(ids: Ids, types: readonly Type[], chosen: Chose
     choice<Named & { readonly category?: string }>({
       id: ids.type,
       label: STRINGS.ISSUE_TYPE,
-      rows: [NOT_CHOSEN, ...rows],
+      rows: [NO_CHOICE, ...rows],
       chosen: type,
       groupOf: ({ category = '' }) => category,
       choose: ({ id }) => chooseType(id),

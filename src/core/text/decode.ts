@@ -92,5 +92,8 @@ export function named(value: unknown): Named {
   return { id: id(row.id), name: text(row.name) };
 }
 
+/** The row above those that can be chosen. */
+export const NO_CHOICE: Named = { id: '0', name: '-- Select --' };
+
 /** False for a row without an id, or with 0: that id stands for "nothing chosen". */
 export const canBeChosen = ({ id }: { readonly id: string }): boolean => Number(id) !== 0;

@@ -1,14 +1,13 @@
 /** The form of a search, which asks step by step. */
 import { html, nothing } from 'lit-html';
 import { getPMO } from '../../core/session/session.ts';
-import type { Named } from '../../core/text/decode.ts';
+import { NO_CHOICE } from '../../core/text/decode.ts';
 import { tap } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { textField, tick } from '../../kit/controls/fields.ts';
 import { loading, progress } from '../../kit/views/states.ts';
 import { offeredFor, type Listed, type Search } from './search.ts';
 
-const NONE: Named = { id: '0', name: '-- Select --' };
 const DOWNLOADING = 'Downloading equipment records for the building';
 
 export function searchForm(search: Search, buildings: unknown) {
@@ -50,7 +49,7 @@ export function searchForm(search: Search, buildings: unknown) {
 function select(search: Search, name: Listed, id: string, label: string) {
   const offered = offeredFor(name);
   if (offered.length === 0) return nothing;
-  const rows = [NONE, ...offered];
+  const rows = [NO_CHOICE, ...offered];
   return choice({
     id,
     label,

@@ -5,6 +5,7 @@ import { getPMO } from '../../core/session/session.ts';
 import { nalert } from '../../kit/dialogs.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { byName } from '../../core/text/by-name.ts';
+import { NO_CHOICE } from '../../core/text/decode.ts';
 import { bindEvent, getDOM } from '../../kit/controls/binding.ts';
 import { choice } from '../../kit/controls/choice.ts';
 import { showFault } from '../../kit/controls/fault.ts';
@@ -43,7 +44,6 @@ const IDS = {
   name: 'txtNameAddMaterial',
   cost: 'txtCostAddMaterial',
 };
-const NONE = { id: '0', name: '-- Select --' };
 const NOTHING: NewMaterial = { category: '0', name: '', cost: '0', markup: '0', isTaxable: false };
 
 export async function pageAddMaterialShown({
@@ -55,7 +55,7 @@ export async function pageAddMaterialShown({
   const [fields, save] = [getDOM('addMaterialFields'), getDOM('btnSaveAddMaterial')];
   const draftKey = `newMaterial_${args.buildingId}`;
   const typed = await newDraft({ draftKey, untouched: NOTHING, content: fields }, signal);
-  const categories = [NONE, ...getPMO().materialCategories.toSorted(byName)];
+  const categories = [NO_CHOICE, ...getPMO().materialCategories.toSorted(byName)];
   // The material is for the whole building, so it gets the standard markups and not a tenant's own.
   const markups = args.markups.map((one) => ({ ...one, id: one.defaultId || one.id }));
 

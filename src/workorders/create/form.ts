@@ -9,7 +9,7 @@ import type { Summary } from '../../buildings/buildings.ts';
 import type { Tenant } from '../../buildings/tenants.ts';
 import type { Session } from '../../core/session/session.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import type { Named } from '../../core/text/decode.ts';
+import { NO_CHOICE, type Named } from '../../core/text/decode.ts';
 import type { Template } from '../../forms/templates.ts';
 import { decodeForm, NO_FORM } from '../../forms/work-order-form.ts';
 import { firstFault, type Fault } from '../../kit/controls/fault.ts';
@@ -35,7 +35,6 @@ export interface Known {
 
 export type Form = ReturnType<typeof formOf>;
 
-const NOT_CHOSEN = { id: '0', name: '-- Select --' };
 const NOBODY = { id: '0', name: '-- Unassigned --' };
 
 const find = <T extends { readonly id: string }>(rows: readonly T[], id: string | null) =>
@@ -145,7 +144,7 @@ function reporterOf(entered: Entered, { session, building, tenants }: Known) {
     isTenantRequired,
     tenant,
     isTenantMissing,
-    contacts: [NOT_CHOSEN, ...contacts] as readonly Named[],
+    contacts: [NO_CHOICE, ...contacts] as readonly Named[],
     contact,
     noContacts: tenant?.contacts.length === 0 ? sayNone(session.referToTenantAs, 'contacts') : '',
     isSelfReported,

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html';
 import { STRINGS } from '../../../core/strings/strings.ts';
 import { sortedByName } from '../../../core/text/by-name.ts';
+import { NO_CHOICE } from '../../../core/text/decode.ts';
 import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
@@ -12,8 +13,6 @@ import { questionsFor, valuesIn, type Field } from '../../fields.ts';
 import { saveDetails } from '../changes.ts';
 import { typeOf, type Editor, type Props } from '../section.ts';
 
-const NONE = { id: '0', name: '-- Select --' };
-
 /** The fields for how the office handles the incident. */
 const handling = ({ record: incident, session }: Props): readonly Field[] => [
   {
@@ -21,14 +20,14 @@ const handling = ({ record: incident, session }: Props): readonly Field[] => [
     id: 'ddStatusInc',
     label: 'STATUS',
     kind: 'list',
-    rows: [NONE, ...incident.statuses],
+    rows: [NO_CHOICE, ...incident.statuses],
   },
   {
     name: 'label',
     id: 'ddLabelInc',
     label: 'LABEL',
     kind: 'list',
-    rows: [NONE, ...sortedByName(incident.labels)],
+    rows: [NO_CHOICE, ...sortedByName(incident.labels)],
   },
   ...(session.canEditIncidentNarrative
     ? [
@@ -50,7 +49,10 @@ export async function details({ draftKey, signal, saveTyped }: Editor) {
     const { status, label } = incident;
     return [
       ...caseQuestions(incident),
-      ...questionsFor(handling(props), { status: status || NONE.id, label: label || NONE.id }),
+      ...questionsFor(handling(props), {
+        status: status || NO_CHOICE.id,
+        label: label || NO_CHOICE.id,
+      }),
     ];
   }
 

@@ -3,13 +3,14 @@ import { html, nothing } from 'lit-html';
 import type { Building } from '../../../buildings/building.ts';
 import { agreesToLose } from '../../../kit/dialogs.ts';
 import { STRINGS } from '../../../core/strings/strings.ts';
+import { NO_CHOICE } from '../../../core/text/decode.ts';
 import { showFault } from '../../../kit/controls/fault.ts';
 import { draftFields, takeAnswers } from '../../../forms/answer-fields.ts';
 import { questionsOf } from '../../../forms/custom-questions.ts';
 import type { Answers } from '../../../forms/question.ts';
 import { propose, templateOf, type Template } from '../../../forms/templates.ts';
 import { draft } from '../../../kit/drafts.ts';
-import { issueTypeChoices, NOT_CHOSEN, type Type } from '../../issue-type-choices.ts';
+import { issueTypeChoices, type Type } from '../../issue-type-choices.ts';
 import type { WorkOrder } from '../../work-order.ts';
 import { putQuestions, saveDetails } from '../changes.ts';
 import type { Editor, Props } from '../section.ts';
@@ -54,7 +55,7 @@ export async function issueTypeFields({ draftKey, signal, redraw }: Editor) {
       issueTypeChoices({ category: 'ddWOIssueTypeCategory', type: 'ddWOIssueType' }, types, {
         category: chosen.value.category ?? type?.categoryId,
         type,
-        chooseCategory: (id) => choose({ category: id, issueType: NOT_CHOSEN.id }),
+        chooseCategory: (id) => choose({ category: id, issueType: NO_CHOICE.id }),
         chooseType: (id) =>
           choose({ category: null, issueType: id === order.categoryIssueId ? null : id }),
       }),
