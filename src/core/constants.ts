@@ -35,5 +35,6 @@ export const CONST = {
   HALF_MINUTE: 30_000,
   ONE_MINUTE: 60_000,
   FIVE_MINUTES: 300_000,
+  ONE_HOUR: 3_600_000,
   ONE_DAY: 86_400_000,
 } as const;

@@ -3,6 +3,7 @@
  * and marks them as notified.
  */
 import { html, nothing } from 'lit-html';
+import { CONST } from '../core/constants.ts';
 import { isRecent } from '../core/recent.ts';
 import { STRINGS } from '../core/strings/strings.ts';
 import { dialled } from '../core/text/phone.ts';
@@ -21,7 +22,7 @@ interface Notice {
   readonly at: number;
 }
 
-const HALF_A_DAY = 12 * 60 * 60 * 1000;
+const HALF_A_DAY = CONST.ONE_DAY / 2;
 
 interface ContactsProps {
   /** Undefined if they are not on the device. */

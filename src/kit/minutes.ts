@@ -1,7 +1,6 @@
 /** Redraws what depends on the time of day. */
+import { CONST } from '../core/constants.ts';
 import { onForeground } from './foreground.ts';
-
-const A_MINUTE = 60_000;
 
 /** Called at every full minute, and when the client comes back into sight, until the signal ends. */
 export function onMinute(draw: () => void, signal: AbortSignal): void {
@@ -12,7 +11,7 @@ export function onMinute(draw: () => void, signal: AbortSignal): void {
         draw();
         wait();
       },
-      A_MINUTE - (Date.now() % A_MINUTE),
+      CONST.ONE_MINUTE - (Date.now() % CONST.ONE_MINUTE),
     );
   }
   wait();

@@ -6,6 +6,7 @@
  *     const typed = await newDraft({ draftKey: 'newMaterial', untouched: NOTHING, content }, signal);
  */
 import { html, render } from 'lit-html';
+import { CONST } from '../core/constants.ts';
 import { formatTime } from '../core/text/dates.ts';
 import { tap } from './controls/binding.ts';
 import { draft, type Draft } from './drafts.ts';
@@ -43,7 +44,7 @@ export async function newDraft<E extends object>(
   const typed = await draft<E & Begun>(draftKey, empty, signal, ['at', ...fixed], isObsolete);
   const showAge = () => showBegun(content, new Date(typed.value.at));
   if (typed.isUnsaved && !signal.aborted) showAge();
-  const isOld = () => content.isConnected && Date.now() - typed.value.at > AN_HOUR;
+  const isOld = () => content.isConnected && Date.now() - typed.value.at > CONST.ONE_HOUR;
   // An empty form is opened anew, so that its defaults are those of now.
   const comeBack = () => {
     if (!isOld()) return;
@@ -61,8 +62,6 @@ export async function newDraft<E extends object>(
   onTransition(() => isOld() && showAge(), signal);
   return typed;
 }
-
-const AN_HOUR = 60 * 60 * 1000;
 
 function showBegun(content: HTMLElement, at: Date): void {
   const before = content.previousElementSibling;

@@ -29,7 +29,6 @@ import { transition } from '../kit/pages.ts';
 import { sayChange } from '../kit/say-change.ts';
 import { showChange } from '../records/refused-rows.ts';
 
-const AN_HOUR = 60 * CONST.ONE_MINUTE;
 const SHOW = 2;
 
 /**
@@ -71,7 +70,7 @@ export function tellHeldUp(signal: AbortSignal): void {
     const knows = calls.some((one) => !isClosing(one) && sinceOf(one) === 'told');
     const due = calls.filter((one) => {
       const since = sinceOf(one);
-      return since !== 'told' && !isRecent(since, AN_HOUR) && (isClosing(one) || !knows);
+      return since !== 'told' && !isRecent(since, CONST.ONE_HOUR) && (isClosing(one) || !knows);
     });
     // The user may be looking at another window.
     if (due.length > 0 && !document.hidden && (await getIsOnline(true))) await tell(due);

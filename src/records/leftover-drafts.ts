@@ -2,6 +2,7 @@
  * Removes drafts whose record is no longer on the device. They are kept for a while, since the record may
  * come back. Then they are deleted together with their photos, which nobody could open any more.
  */
+import { CONST } from '../core/constants.ts';
 import { getPMO } from '../core/session/session.ts';
 import { tryStore } from '../core/store/try-store.ts';
 import { commit, getKVs, hasKV, keysUnder, remove } from '../core/store/store.ts';
@@ -13,8 +14,7 @@ import { currentId } from './cache/server-ids.ts';
 import { isPlaceholder } from './reference.ts';
 import { allScreens } from './screens.ts';
 
-/** In milliseconds. */
-const KEPT_FOR = 90 * 24 * 60 * 60 * 1000;
+const KEPT_FOR = 90 * CONST.ONE_DAY;
 
 /** By the key of a draft: since when its record is known to be gone. */
 const leftoverSince = new Stored<Readonly<Record<string, number>>>(

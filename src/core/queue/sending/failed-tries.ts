@@ -11,7 +11,7 @@ import type { Outline } from '../write.ts';
 
 export const MAX_TRIES = 3;
 const MIN_DURATION = CONST.HALF_MINUTE;
-const FORGOTTEN_AFTER = 60 * CONST.ONE_MINUTE;
+const FORGOTTEN_AFTER = CONST.ONE_HOUR;
 
 /** When to try the last failed call of each lane again, so that the limit is reached as early as possible. */
 const due: Record<Lane, number> = { changes: 0, pictures: 0 };
