@@ -25,17 +25,6 @@ export const confirmWithoutRefused = <T extends Editable>(
   isReplaced?: IsReplaced,
 ): Promise<boolean> => confirmCallsWithoutRefused(callsOf(kind, record, writes), isReplaced);
 
-/**
- * Whether this refused labor was entered anew on the page of the summary: as labor, which it asks for only if the
- * record has none, or as hours that go along with this closing as they did with an earlier one.
- */
-export const isLaborReplaced = (
-  { labor, hours }: { readonly labor: unknown; readonly hours: string },
-  refused: QueuedWrite,
-) =>
-  touchesKind('labor', refused) &&
-  (labor !== undefined || (isWorkTime(hours) && refused.dependsOn?.includes(CLOSE) === true));
-
 /** The same for calls that weren't made from a record's writes, such as those of a time card. */
 export async function confirmCallsWithoutRefused(
   calls: readonly QueuedWrite[],
@@ -52,3 +41,14 @@ export async function confirmCallsWithoutRefused(
   if (choice === SHOW) await transition('pageQueueList');
   return choice === GO_ON;
 }
+
+/**
+ * Whether this refused labor was entered anew on the page of the summary: as labor, which it asks for only if the
+ * record has none, or as hours that go along with this closing as they did with an earlier one.
+ */
+export const isLaborReplaced = (
+  { labor, hours }: { readonly labor: unknown; readonly hours: string },
+  refused: QueuedWrite,
+) =>
+  touchesKind('labor', refused) &&
+  (labor !== undefined || (isWorkTime(hours) && refused.dependsOn?.includes(CLOSE) === true));
