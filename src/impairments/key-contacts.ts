@@ -14,10 +14,10 @@ import { icon } from '../kit/views/icons.ts';
 import './key-contacts.css';
 import type { KeyContact } from './types.ts';
 
-/** A contact who was notified. This counts for half a day, and only while `of` stays the same. */
+/** A contact who was notified. This counts for half a day, and only while there is nothing else to tell them. */
 interface Notice {
   readonly id: string;
-  readonly of: string;
+  readonly told: string;
   /** In milliseconds since 1970. */
   readonly at: number;
 }
@@ -29,8 +29,8 @@ interface ContactsProps {
   readonly contacts: readonly KeyContact[] | undefined;
   /** The last part of the ids of the boxes. */
   readonly event: 'create' | 'restore' | 'extend';
-  /** What the contacts are notified of, such as the duration. */
-  readonly of: string;
+  /** What the contacts are told, such as the duration. */
+  readonly told: string;
   readonly notified: readonly Notice[];
   readonly change: (notified: readonly Notice[]) => void;
 }
@@ -40,10 +40,10 @@ export const NOBODY = { notified: [] as readonly Notice[] };
 
 const isNotified = (
   contact: KeyContact,
-  { notified, of }: Pick<ContactsProps, 'notified' | 'of'>,
+  { notified, told }: Pick<ContactsProps, 'notified' | 'told'>,
 ) =>
   notified.some(
-    ({ id, of: then, at }) => id === contact.id && then === of && isRecent(at, HALF_A_DAY),
+    (one) => one.id === contact.id && one.told === told && isRecent(one.at, HALF_A_DAY),
   );
 
 /** The fault for the first contact who wasn't notified; undefined if all were. */
@@ -58,7 +58,7 @@ export function faultInNotified({
 
 const boxOf = ({ id }: KeyContact, event: ContactsProps['event']) => `chk_${id}_${event}`;
 
-export function keyContacts({ contacts, event, of, notified, change }: ContactsProps) {
+export function keyContacts({ contacts, event, told, notified, change }: ContactsProps) {
   if (!contacts) {
     return awaited(
       'Who has to be notified isn’t known on this device yet. It comes with the next refresh that reaches the server.',
@@ -67,7 +67,7 @@ export function keyContacts({ contacts, event, of, notified, change }: ContactsP
   if (contacts.length === 0) return nothing;
   function mark(id: string, isNow: boolean): void {
     const others = notified.filter((notice) => notice.id !== id);
-    change(isNow ? [...others, { id, of, at: Date.now() }] : others);
+    change(isNow ? [...others, { id, told, at: Date.now() }] : others);
   }
   return html`<ul class="key-contacts">
     ${contacts.map((contact) => {
@@ -78,7 +78,7 @@ export function keyContacts({ contacts, event, of, notified, change }: ContactsP
         ${tick({
           id: boxOf(contact, event),
           label: html`Notified<span class="unseen">: ${name}</span>`,
-          isTicked: isNotified(contact, { notified, of }),
+          isTicked: isNotified(contact, { notified, told }),
           change: (isNow) => mark(id, isNow),
         })}
       </li>`;

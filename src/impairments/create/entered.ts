@@ -90,7 +90,7 @@ export function faultIn(form: Form, { configsImpairment }: Session): Fault | und
 }
 
 /** How a creation is named in the notifications of contacts. */
-export const CREATING = { event: 'create', of: '' } as const;
+export const CREATING = { event: 'create', told: '' } as const;
 
 export const TIME_FIELDS = {
   start: 'txtNewImpStart',

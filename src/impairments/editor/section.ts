@@ -13,7 +13,7 @@ export interface Known {
 export type Props = records.SectionProps<Impairment, Known>;
 export type Editor = records.Editor<Impairment>;
 
-/** Who has to be notified on an occasion, and what they are notified of. */
+/** Who has to be notified on an occasion, and what they are told. */
 export function whomToNotify({ types, record }: Props, occasion: Occasion) {
   const { site: buildingId, impairmentTypeId: typeId } = record;
   return {
@@ -21,6 +21,6 @@ export function whomToNotify({ types, record }: Props, occasion: Occasion) {
     contacts: types && contactsFor(types, { buildingId, typeId }, occasion),
     // Changes only when somebody extends it. The status may become "Overdue" during a call, and a server in
     // another time zone writes the expected end differently.
-    of: sayDuration(durationOf(record)),
+    told: sayDuration(durationOf(record)),
   };
 }

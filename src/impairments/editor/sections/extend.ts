@@ -49,7 +49,7 @@ export async function extending({ draftKey, signal, saveTyped, redraw }: Editor)
     if (!(await confirmHours(building?.buildingHours, start, restored))) return undefined;
     // A colleague may have extended or restored it while the user was answering.
     const isSame =
-      mayExtend(latest.record) && notificationOf(latest, entered).of === notification.of;
+      mayExtend(latest.record) && notificationOf(latest, entered).told === notification.told;
     return isSame ? extend(minutes, restored) : toWrite(entered);
   }
 
