@@ -92,7 +92,6 @@ export async function belongingsOf(buildingId: string): Promise<readonly string[
   return [...rows.keys, ...here.flatMap(allEquipment.keysOf)];
 }
 
-/** The codes on equipment. */
 export const equipmentCodes = codeList({
   key: () => `EquipmentMetadata${getPMO().id}`,
   decode(value) {

@@ -230,7 +230,6 @@ export interface QueueView {
   readonly only?: ReadonlySet<number> | undefined;
 }
 
-/** The call to send next. */
 export async function nextCall(view: QueueView): Promise<QueuedCall | undefined> {
   return unsealFound(
     await transact(['calls'], 'readonly', (transaction) => find(transaction, view)),
