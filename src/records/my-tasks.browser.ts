@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { makeCall } from '../core/queue/queue.ts';
+import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { commit } from '../core/store/store.ts';
 import { startRun } from '../sync/engine/run.ts';
 import { changeReq } from '../testing/change.ts';
@@ -63,6 +63,23 @@ test('a list that was asked for before a task was done brings what is new, but n
   answered.resolve({ data: [task('1'), task('2'), task('3')] });
   await loaded;
   expect(await ids()).toEqual(['2', '3']);
+});
+
+test('a new record is listed once, though the server had it before it sent the list', async () => {
+  const answered = Promise.withResolvers<object>();
+  const server = vi.fn(({ utoken }: Asked) => (utoken ? {} : answered.promise));
+  await startClient({ server });
+  await commit([addMyTasksItem(task('1'))]);
+  const loaded = load();
+  await vi.waitFor(() => expect(server).toHaveBeenCalled());
+  const creation = changeReq({}, { recordKey: 'VANTRO5', creates: 'VANTRO5' });
+  await makeCall(creation, [['VANTRO5', 'new'], addMyTasksItem(task('VANTRO5'))]);
+  expect(await hasCalls()).toBe(false);
+  answered.resolve({ data: [task('1'), task('5')] });
+  await loaded;
+  expect(await ids()).toEqual(['1', 'VANTRO5']);
+  await load();
+  expect(await ids()).toEqual(['1', '5']);
 });
 
 test('a new record that was done here is no task again while its signature is on its way', async () => {

@@ -10,6 +10,7 @@ import { decodeJSON } from '../core/store/stored.ts';
 import { readRawList } from '../sync/engine/empty-lists.ts';
 import type { Run } from '../sync/engine/run.ts';
 import { isOpenable, moduleNamed } from './modules.ts';
+import { isPlaceholder } from './reference.ts';
 import {
   decodeTasks,
   removeMyTasksItem,
@@ -40,15 +41,16 @@ export async function loadMyTasks(run: Run): Promise<void> {
   const { data } = decodeTasks(decodeJSON(sent.text))!;
   const hasUnsentNew = [...(await unsentRecords())].some((key) => key.includes('VANTRO'));
   await run.store((isNewer) => {
-    const isChangedHere = ({ objectType, serviceRequestId: id }: MyTask) => {
+    const isChangedHere = ({ objectType, serviceRequestId: id }: MyTask, also?: 'own') => {
       const records = moduleNamed(TASK_MODULES[objectType])?.records;
-      return records !== undefined && isNewer(records.key(id), 'own');
+      return records !== undefined && isNewer(records.key(id), also);
     };
+    const isNew = (task: MyTask) => isPlaceholder(task.serviceRequestId) && isChangedHere(task);
     return [
       storedTasks.updateOp((tasks) => {
-        // The server lists a new record by its number, which isn't known here while changes of it wait.
-        if (tasks && hasUnsentNew) return tasks;
-        const kept = tasks?.data.filter(isChangedHere) ?? [];
+        // The server lists a new record by its number, which isn't known here yet.
+        if (tasks && (hasUnsentNew || tasks.data.some(isNew))) return tasks;
+        const kept = tasks?.data.filter((task) => isChangedHere(task, 'own')) ?? [];
         return { data: [...kept, ...data.filter((task) => !isChangedHere(task))] };
       }),
     ];
