@@ -1,10 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { setMode } from '../core/modes.ts';
 import { hasCalls, makeCall } from '../core/queue/queue.ts';
 import { addition, CLOSE } from '../core/queue/touched-parts.ts';
 import type { Enclosure } from '../core/queue/write.ts';
 import { stay } from '../core/session/stay.ts';
 import { device } from '../device/bridge.ts';
 import { changeReq } from '../testing/change.ts';
+import { keepSending } from '../sync/on-demand/mode.ts';
 import { startClient } from '../testing/client.ts';
 import { tellHeldUp } from './held-up.ts';
 
@@ -19,10 +21,10 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 /** The client of a user, in front of a server that every photo is cut on its way to. */
-async function start(userId = 7): Promise<readonly string[]> {
+async function start(userId = 7, session: object = {}): Promise<readonly string[]> {
   const { said } = await startClient({
     database,
-    session: { userId },
+    session: { userId, ...session },
     server: ({ fsbmt }) => (isOffline || fsbmt === 'AddDocument' ? undefined : {}),
   });
   tellHeldUp(stay());
@@ -98,6 +100,18 @@ test('who has taken photos hears after an hour, once, that they don’t get thro
   await upload('The next day');
   for (const minutes of [0, 60, 1]) await pass(minutes);
   expect(said).toHaveLength(1);
+});
+
+test('in ON-DEMAND mode, nobody hears of what they hold back themselves', async () => {
+  const said = await start(7, { manualSyncEnabled: true });
+  onTestFinished(() => setMode('stopSync', false));
+  await upload('The valve');
+  await keepSending();
+  setMode('stopSync', true);
+  await close('closeTask', 'The pipe');
+  for (const minutes of [0, 60, 1]) await pass(minutes);
+  await vi.waitFor(() => expect(said).toHaveLength(1));
+  expect(said[0]).toMatch(/^Not sent yet: Photo for work order 17.\n\n/);
 });
 
 test('the hour goes on over a restart, and nobody else hears of it', async () => {

@@ -11,6 +11,7 @@ import {
 } from './refused.ts';
 import { getFTime } from './sending/attempt.ts';
 import { getLastFailure } from './sending/delivery.ts';
+import { onlyCalls } from './sending/gate.ts';
 import { queuedCalls, type Lane, type QueuedCall } from './table.ts';
 import { closesRecord } from './touched-parts.ts';
 import { requestUrl, createdPlaceholder, sendsPicture, type QueuedWrite } from './write.ts';
@@ -70,9 +71,16 @@ export async function getCalls(): Promise<QueueCallInfo[]> {
   });
 }
 
+/** The user's waiting calls, without those that wait for the next refresh on demand. */
+async function callsToSend(): Promise<readonly QueuedCall[]> {
+  const only = onlyCalls();
+  const waiting = await queuedCalls(ownerOf(getPMO()));
+  return only ? waiting.filter(({ number }) => only.has(number)) : waiting;
+}
+
 /** The first message to tenants with a photo, followed by those that wait behind it. */
 export async function getHeldUpMessages(): Promise<QueueCallInfo[]> {
-  const waiting = await queuedCalls(ownerOf(getPMO()));
+  const waiting = await callsToSend();
   const messages = waiting.filter(({ keepsOrder }) => keepsOrder);
   const first = messages.findIndex(({ write }) => sendsPicture(write));
   return first < 0 ? [] : messages.slice(first).map((call) => describe(call, 'Pending'));
@@ -85,7 +93,7 @@ export interface HeldUpCall extends QueueCallInfo {
 
 /** The closings that wait for pictures, and the pictures that no closing needs. */
 export async function getHeldUpByPictures(): Promise<HeldUpCall[]> {
-  const waiting = await queuedCalls(ownerOf(getPMO()));
+  const waiting = await callsToSend();
   const pictures = waiting.filter(({ write }) => sendsPicture(write));
   const closings = waiting.filter(({ write }) => closesRecord(write));
   const needed = new Set(closings.flatMap(({ dependencies }) => dependencies));
