@@ -4,6 +4,7 @@ import type { RequestFailure } from '../core/requests/failure.ts';
 import { getPMO, setPMO } from '../core/session/session.ts';
 import { transact } from '../core/store/database.ts';
 import { onChanged } from '../core/store/store.ts';
+import { refreshCounters } from '../sync/counters.ts';
 import { startRun, type RunKind } from '../sync/engine/run.ts';
 import { stamps } from '../sync/on-demand/stamps.ts';
 import { isProbe, startClient, type Asked } from '../testing/client.ts';
@@ -222,6 +223,18 @@ test('a work order created here is found under its placeholder once the server h
   });
   await load();
   expect(await workOrders.read(placeholder)).toMatchObject({ serviceRequestId: '141' });
+});
+
+test('a new work order isn’t counted as missing while its signature is on the way', async () => {
+  const placeholder = 'VANTROIDENTWOID1';
+  const key = workOrders.key(placeholder);
+  const enclosed = { signature: 'iVBORw0KGgo=' };
+  isOpen = false;
+  await makeCall(changeReq({}, { recordKey: key, enclosed }), [[key, 'new']]);
+  const created = { code: 1, details: 'Noise', assignToSelected: ME, externalMapping: placeholder };
+  orders.set(141, created);
+  await load('ondemand');
+  expect((await refreshCounters()).downloads).toEqual({ workorders: 0 });
 });
 
 const listed = async (id: string) => {

@@ -136,12 +136,16 @@ export async function loadChanged<R extends Row>(
     if (error instanceof LoadFailure) throw error.of(source.subject);
     throw error;
   });
-  // While the user's own change of a record waits for a picture, no refresh could bring that record.
-  const unsent = await unsentRecords();
-  const due = missing.filter(({ id }) => !unsent.has(source.recordKey(id)));
+  // While the user's own change of a record waits for a picture, no refresh could bring that record. Of a new one only
+  // the placeholder is known here until then, not the number that the list names it by.
+  const keys = missing.map(({ id }) => source.recordKey(id));
+  const newKeys = source.recordKey('VANTRO');
+  const waiting = [...(await unsentRecords())].filter(
+    (key) => keys.includes(key) || key.startsWith(newKeys),
+  );
   await run.store(
     ...(await source.keep({ ...fresh, code: missing.length === 0 ? code : '' })),
-    source.seen?.(fresh, due.length) ?? [],
+    source.seen?.(fresh, Math.max(0, missing.length - waiting.length)) ?? [],
   );
   return 'stored';
 }
