@@ -20,8 +20,8 @@ const readCharges = storedByKey((json) => {
 });
 
 /**
- * The building with the charges for this tenant; undefined if it is not on the device. Work orders don't offer its
- * own markups of material.
+ * The building with the charges for this tenant; undefined if it is not on the device. Its own markups of material
+ * are only for PM tasks and inspections, so work orders don't offer them.
  */
 export async function getChargedBuilding(
   buildingId: string,

@@ -67,7 +67,7 @@ export function allowSending(): void {
 /** The log-in names of other users whose changes wait here: of all, or only of the last session's user. */
 export async function getOldUsers(login: string, which: 'all' | 'last' = 'all'): Promise<string[]> {
   const last = ownerOf(getPMO());
-  const names = (await waitingByAuthor())
+  const names = (await changesOfAnybody())
     .filter((call) => !isSame(call.login, login) && (which === 'all' || call.owner === last))
     .map((call) => call.login);
   return [...new Set(names)];
@@ -82,7 +82,7 @@ interface Elsewhere {
 /** Where changes of this user wait that their present log-in doesn't send. */
 export async function changesElsewhere(login: string): Promise<Elsewhere> {
   const { pmoId, home } = getPMO();
-  const own = (await waitingByAuthor()).filter((call) => isSame(call.login, login));
+  const own = (await changesOfAnybody()).filter((call) => isSame(call.login, login));
   const isHere = (call: Call) => call.pmoId === pmoId;
   const homes = own.filter(isHere).map(({ owner }) => owner.slice(0, owner.lastIndexOf(' ')));
   return {
@@ -92,7 +92,7 @@ export async function changesElsewhere(login: string): Promise<Elsewhere> {
 }
 
 /** The waiting calls of all authors, log-outs left out. */
-async function waitingByAuthor(): Promise<Call[]> {
+async function changesOfAnybody(): Promise<Call[]> {
   const calls = await transact(['calls'], 'readonly', (transaction) =>
     transaction.objectStore('calls').index('owner').getAll(),
   );
