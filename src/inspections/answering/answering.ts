@@ -37,10 +37,7 @@ export async function answering(editor: Editor) {
       .map((section) => ({ section, answers: changedAmong(section.asked, typed.of(section.id)) }))
       .filter(hasAnswers);
 
-  /**
-   * Saves the changed answers of these sections; true once they are stored. `done` is called before the
-   * screen shows them.
-   */
+  /** Saves the changed answers of these sections; true once they are stored. Then `done` is called. */
   function save(...what: Parameters<typeof saveSections>): Promise<boolean> {
     const saved = saveSections(...what);
     saving = Promise.allSettled([saving, saved]);
@@ -68,8 +65,7 @@ export async function answering(editor: Editor) {
     }
     done();
     await taken.discard();
-    // Storing answers redraws the screen; if there are none, it has to be done here.
-    if (answered.length === 0) editor.redraw();
+    editor.redraw();
     say('Answers saved');
     return true;
   }

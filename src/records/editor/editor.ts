@@ -95,7 +95,11 @@ export async function editRecord<T extends Editable, Known>(
      */
     function beginSaving(): Editor<T>['save'] {
       const { record: onScreen } = shown!;
-      return (writes, alongside) => save(kind, onScreen, writes, alongside);
+      return async (writes, alongside) => {
+        await save(kind, onScreen, writes, alongside);
+        // Until then, a form without its draft would have the values from before, and another tap would save those.
+        await followed.drawn().catch(logError);
+      };
     }
     const editor: Editor<T> = {
       signal,
@@ -223,6 +227,7 @@ export async function editRecord<T extends Editable, Known>(
     });
   }
   const otherKeys = () => (latest && screen.knownFrom?.(latest)) ?? [];
-  await follow({ ...kind, renew, otherKeys }, id, show, signal);
+  const followed = follow({ ...kind, renew, otherKeys }, id, show, signal);
+  await followed.renewed;
   offerReload();
 }

@@ -17,16 +17,20 @@ export interface Renewable<T> {
   readonly otherKeys?: () => readonly string[];
 }
 
-/**
- * Shows the record until the signal ends; `show` gets undefined if the device doesn't have it. Resolves once
- * the server's answer is shown. A record that isn't shown by then can't be read at the moment.
- */
-export async function follow<T extends { readonly serviceRequestId: string }>(
+interface Followed {
+  /** Resolves once the record is shown as it is stored now. */
+  readonly drawn: () => Promise<void>;
+  /** Resolves once the server's answer is shown. A record that isn't shown by then can't be read at the moment. */
+  readonly renewed: Promise<void>;
+}
+
+/** Shows the record until the signal ends; `show` gets undefined if the device doesn't have it. */
+export function follow<T extends { readonly serviceRequestId: string }>(
   { key, read, renew, otherKeys = () => [] }: Renewable<T>,
   id: string,
   show: (record: T | undefined) => unknown,
   signal: AbortSignal,
-): Promise<void> {
+): Followed {
   // A record that a phone created gets its real id while it is open.
   let keys: readonly string[] = [];
   let latest = 0;
@@ -56,11 +60,15 @@ export async function follow<T extends { readonly serviceRequestId: string }>(
     if ([...keys, ...otherKeys()].some((one) => changed.includes(one))) drawn = draw();
   }, signal);
   drawn = draw();
-  await drawn;
-  await keepFresh(
-    () => renew(id, signal),
-    signal,
-    (one) => keys.includes(one),
-  );
-  await drawn;
+
+  async function keepRenewed(): Promise<void> {
+    await drawn;
+    await keepFresh(
+      () => renew(id, signal),
+      signal,
+      (one) => keys.includes(one),
+    );
+    await drawn;
+  }
+  return { drawn: () => drawn, renewed: keepRenewed() };
 }

@@ -45,7 +45,7 @@ export interface Editor<T extends Editable> {
   readonly signal: AbortSignal;
   /** The first part of the keys of this record's drafts. */
   readonly draftKey: string;
-  /** Saves changes of the record on screen; throws if the device can't store them. */
+  /** Saves changes of the record on screen, and resolves once it shows them; throws if the device can't store them. */
   readonly save: (writes: Write<T> | readonly Write<T>[], alongside?: StoreOps) => Promise<void>;
   /** Saves a draft: `saveTyped('liComment', typed, ({ text }) => addComment(text), 'Comment saved')`. */
   readonly saveTyped: SaveTyped<T>;

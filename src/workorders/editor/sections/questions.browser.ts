@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { getBuildingTag } from '../../../buildings/buildings.ts';
 import { getCalls } from '../../../core/queue/queue.ts';
 import { getPMO } from '../../../core/session/session.ts';
-import { commit } from '../../../core/store/store.ts';
+import { transact } from '../../../core/store/database.ts';
+import { commit, onChanged } from '../../../core/store/store.ts';
 import { registerPages, resetTo, transition } from '../../../kit/pages.ts';
 import { queuedParameters } from '../../../testing/change.ts';
 import { startClient } from '../../../testing/client.ts';
@@ -93,6 +94,24 @@ test('Answers are saved form by form, and are there again without a network', as
     { fsbmt: 'submitUpdateForm', q1: 'The porter' },
   ]);
   expect((await workOrders.read('17'))!.questions).toMatchObject([{ value: 'The porter' }]);
+});
+
+test('While a saved answer is read again, another tap on Save doesn’t bring back the one from before', async () => {
+  await type('q1', 'The porter');
+  const saved = new AbortController();
+  onChanged(() => {
+    saved.abort();
+    // Whoever reads waits for this transaction.
+    void transact(['values'], 'readwrite', async (transaction) => {
+      for (let turn = 0; turn < 500; turn += 1) await transaction.objectStore('values').count();
+    });
+  }, saved.signal);
+  const button = await field('btnSaveCustomQuestionsWo');
+  button.click();
+  await vi.waitFor(async () => expect(await getCalls()).toHaveLength(1));
+  await press('btnSaveCustomQuestionsWo');
+  expect((await field('q1')).value).toBe('The porter');
+  expect(await queuedParameters()).toMatchObject([{ q1: 'The porter' }]);
 });
 
 test('Another type of issue takes its questions along, in one step with the details', async () => {
