@@ -28,7 +28,7 @@ export async function loadKelmira(run: Run): Promise<void> {
   run.progress('Loading Kelmira Data');
   const { key } = tenantSites;
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetKelmiraData' }, 'OBMBPM');
-  const sent = await readRawList(run, { key, request, subject: 'Kelmira.' });
+  const sent = await readRawList(run, { key, request, subject: 'Kelmira.', idName: 'sitePwId' });
   if (sent) await run.store([[key, sent.text]]);
 }
 

@@ -36,7 +36,8 @@ export const myTasks = {
 export async function loadMyTasks(run: Run): Promise<void> {
   run.progress('Loading My Tasks');
   const request = getReadReq({ qorBT: 'OB', json: 'T', subTT: 'GetMyTasksList' }, 'OBMBPM');
-  const sent = await readRawList(run, { key: storedTasks.key, request, subject: 'Tasks.' });
+  const idName = 'serviceRequestId';
+  const sent = await readRawList(run, { key: storedTasks.key, request, subject: 'Tasks.', idName });
   if (!sent) return;
   const { data } = decodeTasks(decodeJSON(sent.text))!;
   const hasUnsentNew = [...(await unsentRecords())].some((key) => key.includes('VANTRO'));

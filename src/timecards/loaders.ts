@@ -21,6 +21,7 @@ export async function loadTCards(run: Run): Promise<void> {
     request: getTimeCard(run.session),
     subject: 'Time Cards.',
     rowsIn: 'listTimeCards',
+    idName: 'date',
     isSigned: true,
   });
   if (!sent) return;

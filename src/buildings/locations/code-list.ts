@@ -110,7 +110,8 @@ export function codeList<E extends Coded>({
     async load(run: Run): Promise<void> {
       run.progress(doing);
       const request = getReadReq({ qorBT: 'OB', json: 'T', subTT });
-      const sent = await readRawList(run, { key: codes.key, request, subject, rowsIn: 'qrData' });
+      const source = { key: codes.key, request, subject, rowsIn: 'qrData', idName: 'qrCode' };
+      const sent = await readRawList(run, source);
       if (!sent) return;
       const keep: Group = (isNewer) => {
         const isOnlyHere = ({ entry }: Change<E>) =>

@@ -16,7 +16,8 @@ beforeEach(async () => {
 /** What is to be stored of the list that came; undefined if the stored one must stay. */
 async function read(sent: object, isSigned = false): Promise<string | undefined> {
   reply = sent;
-  const source = { key: 'codes', request: getReadReq({}), subject: 'Codes.', rowsIn: 'qrData' };
+  const members = { rowsIn: 'qrData', idName: 'qrCode' };
+  const source = { key: 'codes', request: getReadReq({}), subject: 'Codes.', ...members };
   const taken = await startRun('record', (run) => readRawList(run, { ...source, isSigned }));
   return taken?.text;
 }
@@ -49,11 +50,16 @@ test('where the server signs its lists, an empty one needs its time stamp', asyn
   expect(await isTaken({ qrData: [], timestamp: 1700 }, true)).toBe(true);
 });
 
-test.each([[[{}]], [[null, {}]], [[{ qrCode: '' }, { qrCode: null }]]])(
-  'a list with nothing but blank rows, such as %j, is a failed load',
+test.each([
+  [[{}]],
+  [[null, {}]],
+  [[{ qrCode: '' }, { qrCode: null, isUsed: false }]],
+  [{ error: 'Please try again later.' }],
+])(
+  'a list without any row that can be told apart, such as %j, is a failed load',
   async (qrData) => {
     await expect(isTaken({ qrData, timestamp: 1700 }, true)).rejects.toThrow();
-    expect(await isTaken({ qrData: [...qrData, { qrCode: 'B2' }] })).toBe(true);
+    expect(await isTaken({ qrData: [qrData, { qrCode: 'B2' }].flat() })).toBe(true);
   },
 );
 

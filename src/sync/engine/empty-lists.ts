@@ -13,6 +13,7 @@ import { decodeJSON, Stored } from '../../core/store/stored.ts';
 import {
   changeCode,
   elementsOf,
+  id,
   integer,
   record,
   text,
@@ -102,22 +103,21 @@ interface RawList {
   readonly subject: string;
   /** The member of the reply that has the rows; `data` by default. */
   readonly rowsIn?: string;
+  /** The member by which rows are told apart; `id` by default. */
+  readonly idName?: string;
   /** Whether the server gives it a time stamp. */
   readonly isSigned?: boolean;
 }
 
-const isBlank = (row: unknown): boolean =>
-  Object.values(row ?? {}).every((value) => value === null || value === '');
-
 /** Reads a list whose reply is stored as it came. Undefined if the stored one must stay. */
 export async function readRawList(
   run: Run,
-  { key, request, subject, rowsIn: name = 'data', isSigned = false }: RawList,
+  { key, request, subject, rowsIn: name = 'data', idName = 'id', isSigned = false }: RawList,
 ): Promise<{ readonly text: string; readonly timestamp: string } | undefined> {
   const { text: reply, value } = await run.read(request, subject, (fields) => {
     const sent = listIn(fields, name);
-    // Rows without any value don't make an empty list, but an unreadable one.
-    const isUnreadable = sent?.rows?.length && sent.rows.every(isBlank);
+    // Blank rows, or an error in the place of the list, don't make an empty list, but an unreadable one.
+    const isUnreadable = sent?.rows?.length && sent.rows.every((row) => !id(record(row)[idName]));
     return sent && !isUnreadable ? { sent, fields } : undefined;
   });
   async function hasRows(): Promise<boolean> {
