@@ -121,4 +121,4 @@ function takeStatus(task: Task, parameters: URLSearchParams): void {
   if (STATUSES.includes(status) && isOpen(task)) task.status = status as Status;
 }
 
-export const quote = (text: string | null) => `"${text ?? ''}"`;
+export const quote = (text: string | null) => `"${text?.trim() ?? ''}"`;
