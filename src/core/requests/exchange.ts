@@ -70,7 +70,9 @@ async function fetchText(props: Exchange, signal?: AbortSignal): Promise<Answer<
       method: props.method,
       headers: headersOf(props),
       body: props.data ?? null,
-      cache: 'no-store',
+      // Browsers never keep the answer to a POST. With `no-store` they would also ask a server on another host
+      // before each one whether it is allowed.
+      cache: props.method === 'GET' ? 'no-store' : 'default',
       priority,
       signal: aborted,
     });
