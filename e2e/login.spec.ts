@@ -207,7 +207,7 @@ test('work that can’t be sent for its author waits for them', async ({ page, s
   await expect.poll(() => acknowledgedBy(site)).toEqual([TECH]);
 });
 
-test('support can point the client at another server, where its data starts anew', async ({
+test('support can point the client at another server, where its data starts anew, and back', async ({
   page,
   site,
 }) => {
@@ -216,8 +216,7 @@ test('support can point the client at another server, where its data starts anew
   const { client } = site;
   site.client = async (request, response) => {
     if (request.url !== '/config.json') return client(request, response);
-    const endpoints = [site.address, other.address];
-    response.end(JSON.stringify({ defaultEndpoint: site.address, endpoints }));
+    response.end(JSON.stringify({ defaultEndpoint: site.address, endpoints: [other.address] }));
   };
   await page.goto('/');
   const login = new LoginScreen(page);
@@ -241,6 +240,12 @@ test('support can point the client at another server, where its data starts anew
   await login.logIn(TECH);
   await expect(menu(page)).toBeVisible();
   await expect.poll(() => journal.slice(before).some(({ user }) => user === TECH)).toBe(true);
+
+  await page.getByRole('button', { name: 'Log Out' }).click();
+  await login.chooseEndpoint(site.address);
+  await login.logIn(TECH);
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await expect(page.getByText(`Endpoint : ${site.address}`)).toBeVisible();
   other.stop();
 });
 

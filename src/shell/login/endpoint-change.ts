@@ -13,9 +13,11 @@ const currentServer = () => `${getPMO().protocol}://${getPMO().endpoint}`;
 
 export function bindEndpointChange(): void {
   afterFiveTaps('divVersion', CONST.TEN_SECONDS, () => {
-    const { endpoints } = config();
+    const { defaultEndpoint, endpoints: others } = config();
     // An answer of the old server may still be on its way.
-    if (endpoints.length === 0 || getDOM('btnLogin').hasAttribute('aria-busy')) return;
+    if (others.length === 0 || getDOM('btnLogin').hasAttribute('aria-busy')) return;
+    // With the usual server among them there is a way back.
+    const endpoints = [...new Set([...others, defaultEndpoint])];
     let chosen = endpoints.find((address) => address === currentServer()) ?? endpoints[0]!;
     render(
       choice({
