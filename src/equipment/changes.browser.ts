@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { locationCodes } from '../buildings/locations/location-codes.ts';
 import { delTransact, getCalls, getRefusedCalls, sendAgain } from '../core/queue/queue.ts';
+import { addition } from '../core/queue/touched-parts.ts';
 import { setOnline } from '../core/requests/online.ts';
 import { setKV } from '../core/store/store.ts';
+import { device } from '../device/bridge.ts';
 import { sayChange } from '../kit/say-change.ts';
-import { create } from '../records/save.ts';
+import { create, save } from '../records/save.ts';
 import { startClient, type Asked } from '../testing/client.ts';
 import { untilNoneWaits } from '../testing/refusals.ts';
 import { addCode, addEquipment, deleteCodes, deleteEquipment, saveEquipment } from './changes.ts';
@@ -181,6 +183,20 @@ test('A deleted record is found no more, nor by its codes', async () => {
   expect([...(await equipmentCodes.all()).keys()]).toEqual([]);
   await downloadEquipment('5');
   expect(await names()).toEqual([]);
+});
+
+test('A machine made here is deleted after its photo has arrived, also once it has a number', async () => {
+  await add();
+  const photo = {
+    parameters: { fsbmt: 'AddEquipmentDocument' },
+    touches: addition('photo'),
+    enclosed: { photo: await device.files.write(new File(['.'], 'photo')) },
+  } as const;
+  const made = (await allEquipment.read(ID))!;
+  await save(allEquipment, made, photo);
+  await deleteEquipment({ ...made, id: '72', serviceRequestId: '72' });
+  const inOrder = (await getCalls()).map(({ fsbmt }) => fsbmt);
+  expect(inOrder).toEqual(['submitEquip', 'AddEquipmentDocument', 'deleteEquip']);
 });
 
 test('Equipment made here is named by its placeholder until the server has its own copy', async () => {

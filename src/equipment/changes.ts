@@ -40,6 +40,7 @@ function write(
     {
       module_name: 'pms',
       recordKey: equipmentKey(equipment.id),
+      previousRecordKey: equipmentKey(lastingId(equipment)),
       touches,
       formValues,
       displayName: equipment.name,

@@ -8,7 +8,13 @@ import { PICTURE, transact, type Call, type Tables, type Transaction } from '../
 import { tryStore } from '../store/try-store.ts';
 import { announce, applyOps, VALUES, type StoreOps } from '../store/store.ts';
 import { subjectOf } from './subject.ts';
-import { dependsOn, isSameRecord, onlyAdds, withoutOverwritten } from './touched-parts.ts';
+import {
+  deletesRecord,
+  dependsOn,
+  isSameRecord,
+  onlyAdds,
+  withoutOverwritten,
+} from './touched-parts.ts';
 import { unstored, type Notes } from './unstored.ts';
 import {
   BUCKETS,
@@ -176,13 +182,16 @@ function placeOf(write: QueuedWrite, earlier: readonly Earlier[]): Place {
 
 /**
  * Whether a change must not overtake an earlier one of the pictures' lane. The log-out is the last of all, tenants get
- * messages in the order of writing, and what is decided about a record after its closing arrives after it.
+ * messages in the order of writing, what is decided about a record after its closing arrives after it, and a record is
+ * deleted after its pictures have arrived: the server would refuse them.
  */
 const mustFollow = (write: QueuedWrite, earlier: QueuedWrite): boolean =>
   write.module_name === 'logout' ||
   dependsOn(write, earlier) ||
   (write.keepsOrder === true && earlier.keepsOrder === true) ||
-  (isSameRecord(write, earlier) && !sendsPicture(earlier) && !onlyAdds(write));
+  (isSameRecord(write, earlier) &&
+    !onlyAdds(write) &&
+    (!sendsPicture(earlier) || deletesRecord(write)));
 
 /** By number, the places of those among the calls that follow others. They are given in the order of their numbers. */
 export function placesOfFollowers(calls: readonly QueuedCall[]): ReadonlyMap<number, Place> {

@@ -20,6 +20,10 @@ export const closesRecord = (write: QueuedWrite | undefined) =>
 /** The part that holds who the record is assigned to. */
 export const ASSIGNMENT = 'assignment' as const;
 
+/** Whether it deletes the whole record; the removal of a person touches nothing else. */
+export const deletesRecord = (write: QueuedWrite) =>
+  write.deletes !== undefined && touchedParts(write).includes('details');
+
 /** Whether the record moves into the user's lists, or out of them. */
 export const movesRecord = (write: QueuedWrite | undefined) =>
   write !== undefined && (closesRecord(write) || touchedParts(write).includes(ASSIGNMENT));
