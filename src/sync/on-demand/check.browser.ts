@@ -204,6 +204,17 @@ test('a photo that takes long keeps nobody from their data, and goes on behind t
   expect(await countUnsentCalls()).toMatchObject({ pms: 0 });
 });
 
+test('lists are read once more after a photo that has arrived later than they', async () => {
+  const address = await device.files.write(new File(['...'], 'a.jpg'));
+  const arrived = Promise.withResolvers<object>();
+  answer = ({ utoken }) => (utoken ? arrived.promise : {});
+  await makeCall(changeReq({}, { enclosed: { photo: address } }));
+  expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
+  expect(loaded).toEqual(['work orders']);
+  arrived.resolve({});
+  await vi.waitFor(() => expect(loaded).toEqual(['work orders', 'work orders']));
+});
+
 test('a photo whose upload fails behind the screen is tried again without another refresh', async () => {
   const address = await device.files.write(new File(['...'], 'a.jpg'));
   await makeCall(changeReq({}, { enclosed: { photo: address } }));

@@ -5,7 +5,7 @@
  */
 import { pollUntilAborted } from '../../core/poll-until-aborted.ts';
 import { setMode, type SyncMode } from '../../core/modes.ts';
-import { getCalls, hasCalls } from '../../core/queue/queue.ts';
+import { getCalls } from '../../core/queue/queue.ts';
 import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { getPMO, onSession } from '../../core/session/session.ts';
 import { stay } from '../../core/session/stay.ts';
@@ -64,7 +64,6 @@ export async function openNetwork<T>(work: () => Promise<T>): Promise<T> {
 export async function keepSending(): Promise<void> {
   const waiting = await getCalls();
   setMode('keepsSending', new Set(waiting.map(({ reqId }) => Number(reqId))));
-  void hasCalls(true);
 }
 
 function openOrClose(): void {

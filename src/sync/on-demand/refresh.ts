@@ -5,6 +5,7 @@
 import { nalert } from '../../kit/dialogs.ts';
 import {
   getCalls,
+  hasCalls,
   hasCallsInstant,
   isServerDeclining,
   onQueue,
@@ -15,8 +16,8 @@ import { getIsOnline, isOnline } from '../../core/requests/online.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
 import { inWords, isAbortError } from '../../kit/failures.ts';
 import { sayRefusal } from '../../kit/say-change.ts';
-import { loadersFor, type Refresh } from '../modules.ts';
-import { countUnsent } from '../counters.ts';
+import { dataModules, loadersFor, type DataModule, type Refresh } from '../modules.ts';
+import { countUnsent, refreshCounters, waiting } from '../counters.ts';
 import { tellLoadFailure } from '../engine/failure.ts';
 import type { LoaderName } from '../engine/load-order.ts';
 import { raceAbort } from '../../core/race-abort.ts';
@@ -51,6 +52,7 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     if (!isReachable) throw new RequestFailure('offline');
     // Changes go first: otherwise the server would count them as new data for this user.
     const isSent = await sendAll(run.signal);
+    const late = await modulesWithUnsent();
     for (const one of loads) {
       ({ text } = one);
       sayProgress(text);
@@ -64,8 +66,8 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
         await raceAbort(part.skipOnFailure(loader(part)), run.signal);
       }
     }
-    // Large photos are sent in the background.
     if (await hasCallsInstant(true)) await keepSending();
+    void sendPhotos(late);
     return isSent;
   };
   try {
@@ -83,6 +85,21 @@ export async function refresh(loads: readonly Refresh[]): Promise<Refreshed> {
     await tellLoadFailure(error);
     return 'failed';
   }
+}
+
+/** Those whose changes the server counts. */
+async function modulesWithUnsent(): Promise<readonly DataModule[]> {
+  const counters = await refreshCounters();
+  return dataModules().filter((one) => one.lists && waiting(counters, one).uploads > 0);
+}
+
+/**
+ * Sends large photos in the background. The server counts each as new data for this user, so the lists of these
+ * modules are read once more after the last one.
+ */
+async function sendPhotos(modules: readonly DataModule[]): Promise<void> {
+  if (await hasCalls(true)) return;
+  await loadMissed(modules.flatMap(({ refresh: { loaders } }) => loaders));
 }
 
 async function tellMissed(failures: readonly unknown[]): Promise<void> {
