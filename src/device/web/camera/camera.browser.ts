@@ -14,7 +14,7 @@ function choose(file?: File): void {
     writable: true,
     configurable: true,
   });
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (
+  vi.spyOn(HTMLInputElement.prototype, 'showPicker').mockImplementation(function (
     this: HTMLInputElement,
   ) {
     const chosen = new DataTransfer();

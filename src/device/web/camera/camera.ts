@@ -30,7 +30,8 @@ async function choose(attributes: Partial<HTMLInputElement>): Promise<File | und
   await new Promise((resolve) => {
     field.addEventListener('change', resolve);
     field.addEventListener('cancel', resolve);
-    field.click();
+    // A click would open it only while the tap is handled: on iPhones nothing came up once a photo was saved.
+    field.showPicker();
   });
   field.remove();
   return field.files?.[0];
