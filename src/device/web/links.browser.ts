@@ -29,6 +29,14 @@ test.each([
   expect(left.map((link) => link.target)).toEqual(opens ? [target] : []);
 });
 
+test('a page replaces the client on an iPhone, which would open no window after a question', async () => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(
+    'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5)',
+  );
+  await webLinks.open('https://example.com/');
+  expect(left.map((link) => link.target)).toEqual(['']);
+});
+
 test.each([
   ['a photo', 'image/jpeg', 'shown'],
   ['a drawing that may hold scripts', 'image/svg+xml', 'downloaded'],

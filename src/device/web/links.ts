@@ -15,7 +15,8 @@ export const webLinks: Links = {
   async open(address) {
     const scheme = URL.canParse(address) ? new URL(address).protocol : '';
     if (PAGES.includes(scheme)) {
-      follow(address, { target: '_blank', rel: 'noopener noreferrer' });
+      // iPhones open another window only while a tap is handled, not once a question was answered.
+      follow(address, { target: isIPhone() ? '' : '_blank', rel: 'noopener noreferrer' });
       return true;
     }
     if (![...APPS, ...STORES].includes(scheme)) return false;
@@ -24,9 +25,8 @@ export const webLinks: Links = {
   },
   async navigate({ latitude, longitude }) {
     const place = `${latitude},${longitude}`;
-    const { platform } = phoneOf(navigator.userAgent, navigator.maxTouchPoints);
     // iPhones don't know the standard's `geo:` addresses.
-    follow(platform === 'ios' ? `maps:?daddr=${place}` : `geo:${place}?q=${place}`);
+    follow(isIPhone() ? `maps:?daddr=${place}` : `geo:${place}?q=${place}`);
   },
   async launchApp(file) {
     // Started from an iPhone's home screen, the client can't open its files in a window, only share them.
@@ -35,6 +35,10 @@ export const webLinks: Links = {
     return true;
   },
 };
+
+function isIPhone(): boolean {
+  return phoneOf(navigator.userAgent, navigator.maxTouchPoints).platform === 'ios';
+}
 
 function isShown(type: string): boolean {
   return SHOWN.test(type) || (type === 'application/pdf' && navigator.pdfViewerEnabled);
