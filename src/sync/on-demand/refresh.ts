@@ -21,6 +21,7 @@ import { countUnsent, refreshCounters, waiting } from '../counters.ts';
 import { tellLoadFailure } from '../engine/failure.ts';
 import type { LoaderName } from '../engine/load-order.ts';
 import { raceAbort } from '../../core/race-abort.ts';
+import { stay } from '../../core/session/stay.ts';
 import { pause } from '../engine/pause.ts';
 import { startRun, type Run, type Watcher } from '../engine/run.ts';
 import { loadMissed } from '../login/load-everything.ts';
@@ -98,7 +99,8 @@ async function modulesWithUnsent(): Promise<readonly DataModule[]> {
  * modules are read once more after the last one.
  */
 async function sendPhotos(modules: readonly DataModule[]): Promise<void> {
-  if (await hasCalls(true)) return;
+  const signal = stay();
+  if ((await hasCalls(true)) || signal.aborted) return;
   await loadMissed(modules.flatMap(({ refresh: { loaders } }) => loaders));
 }
 
