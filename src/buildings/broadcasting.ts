@@ -1,7 +1,16 @@
 /** What a building offers for messages to its tenants: groups of tenants, templates, and telephone calls. */
 import { getKVs } from '../core/store/store.ts';
 import { decodeJSON } from '../core/store/stored.ts';
-import { canBeChosen, flag, list, named, record, text, type Named } from '../core/text/decode.ts';
+import {
+  canBeChosen,
+  flag,
+  list,
+  listOfTexts,
+  named,
+  record,
+  text,
+  type Named,
+} from '../core/text/decode.ts';
 import { getBuildingTag } from './buildings.ts';
 
 /** A prepared message. */
@@ -52,6 +61,6 @@ function decodeTemplate(value: unknown): Template {
     name: text(name),
     subject: text(subject),
     message: text(message),
-    prompts: list(requestResponseDefaults, (prompt) => text(prompt)),
+    prompts: listOfTexts(requestResponseDefaults),
   };
 }

@@ -3,7 +3,7 @@
  * server no longer lists are removed.
  */
 import { getReadReq } from '../core/requests/builders.ts';
-import { changeCode, id, isList, list, record } from '../core/text/decode.ts';
+import { changeCode, id, isList, list, listOfTexts, record } from '../core/text/decode.ts';
 import { keptList } from '../sync/engine/kept-list.ts';
 import { loadList, type ListSource, type Row } from '../sync/engine/load-list.ts';
 import type { Run } from '../sync/engine/run.ts';
@@ -24,7 +24,7 @@ const FORM_TEMPLATES: ListSource<FormRow> = {
     templatesKey,
     (row) => {
       const { templateId, fcode, categoryIssueIds } = record(row);
-      const [type] = list(categoryIssueIds, id);
+      const [type] = listOfTexts(categoryIssueIds);
       return { id: id(templateId), code: type ? changeCode(fcode) : '', type };
     },
     async (templateId) => [templateKey(templateId)],

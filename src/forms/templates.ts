@@ -3,7 +3,7 @@ import type { Parameters } from '../core/requests/builders.ts';
 import { getPMO } from '../core/session/session.ts';
 import { getKV } from '../core/store/store.ts';
 import { decodeJSON, Stored } from '../core/store/stored.ts';
-import { id, list, record, text } from '../core/text/decode.ts';
+import { id, list, listOfTexts, record, text } from '../core/text/decode.ts';
 import {
   answerParameters,
   questionsWithAnswers,
@@ -26,7 +26,7 @@ const templates = new Stored<readonly Entry[] | undefined>(
   (json) =>
     list(record(json)['data'], (entry) => ({
       templateId: id(record(entry)['templateId']),
-      categoryIssueIds: list(record(entry)['categoryIssueIds'], id),
+      categoryIssueIds: listOfTexts(record(entry)['categoryIssueIds']),
     })),
   undefined,
 );

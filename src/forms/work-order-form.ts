@@ -1,7 +1,7 @@
 /** The form of a work order: fields that the server adds to it. They are answered by their field names. */
 import type { Parameters } from '../core/requests/builders.ts';
 import { STRINGS } from '../core/strings/strings.ts';
-import { flag, integer, list, record, text } from '../core/text/decode.ts';
+import { flag, integer, list, listOfTexts, record, text } from '../core/text/decode.ts';
 import { isNumber } from '../core/text/validators.ts';
 import { isEmpty, limitIn, type Answer, type Answers, type Question } from './question.ts';
 
@@ -36,7 +36,7 @@ function decodeField(value: unknown) {
     isRequired: flag(fields['isRequired']),
     savedValue: text(fields['savedValue']),
     maxLength: integer(fields['maxLength']),
-    listValues: list(fields['listValues'], text),
+    listValues: listOfTexts(fields['listValues']),
     valueType: text(fields['valueType']),
     rangeValues: text(fields['rangeValues']),
   };

@@ -2,7 +2,17 @@
  * A task of preventive maintenance, and the short row that lists have of it. The fields named here are
  * decoded. All others stay on the record as the server sent them.
  */
-import { flag, id, list, overlay, record, text, texts, type Named } from '../core/text/decode.ts';
+import {
+  flag,
+  id,
+  list,
+  listOfTexts,
+  overlay,
+  record,
+  text,
+  texts,
+  type Named,
+} from '../core/text/decode.ts';
 import { dateToQor } from '../core/text/dates.ts';
 import { decodeIdentity } from '../records/reference.ts';
 import { decodeHistoryEntry } from '../records/history.ts';
@@ -63,7 +73,7 @@ export function decodePMTask(value: unknown) {
     steps: list(fields['steps'], decodeStep),
     stepsEditable: flag(fields['stepsEditable']),
     meterReadings: list(fields['meterReadings'], decodeReading),
-    partsAndTools: list(fields['partsAndTools'], (line) => text(line)),
+    partsAndTools: listOfTexts(fields['partsAndTools']),
     /** Whether all steps have to be done before it can be closed. */
     onCloseRequireStepsPM: flag(fields['onCloseRequireStepsPM']),
     history: list(fields['history'], decodeHistoryEntry),

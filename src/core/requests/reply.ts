@@ -1,5 +1,5 @@
 /** Decodes the server's replies. */
-import { list, record, text, type Fields } from '../text/decode.ts';
+import { listOfTexts, record, type Fields } from '../text/decode.ts';
 import { RequestFailure } from './failure.ts';
 import { parse, readJSON } from './json.ts';
 import { isDenied, isObject } from './verdict.ts';
@@ -22,5 +22,5 @@ export function decodeReply<T>(reply: string, decode: (fields: Fields) => T | un
 /** The server's message to the user; '' for a reply without one, such as an error page. */
 export function messageOf(reply: string): string {
   const { message } = record(parse(reply));
-  return list(message, (line) => text(line)).join('\n') || text(message);
+  return listOfTexts(message).join('\n');
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { flag, list, named, text } from './decode.ts';
+import { flag, list, listOfTexts, named, text } from './decode.ts';
 
 test.each([
   [
@@ -23,6 +23,21 @@ test.each([
   ['as JSON text within the list', ['{"id":1,"name":"Lobby"}']],
 ])('the only element of a list may come %s', (_, sent) => {
   expect(list(sent, named)).toEqual([{ id: '1', name: 'Lobby' }]);
+});
+
+test.each([
+  [
+    [7, '8'],
+    ['7', '8'],
+  ],
+  ['["7"]', ['7']],
+  [7, ['7']],
+  ['7', ['7']],
+  ['', []],
+  [{}, []],
+  [undefined, []],
+])('%j lists the texts %j', (sent, expected) => {
+  expect(listOfTexts(sent)).toEqual(expected);
 });
 
 test.each([undefined, null, ''])('the flag %j says nothing', (sent) => {

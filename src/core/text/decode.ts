@@ -81,6 +81,12 @@ export function list<T>(value: unknown, decode: (element: unknown) => T): T[] {
   return (elementsOf(value) ?? []).map((element) => decode(element));
 }
 
+/** The elements of a list of texts or ids. One alone may come without the list. */
+export function listOfTexts(value: unknown): string[] {
+  const elements = elementsOf(value) ?? [value];
+  return elements.map((element) => text(element)).filter((element) => element !== '');
+}
+
 /** A row of the many lists that the user chooses from. */
 export interface Named {
   readonly id: string;

@@ -1,7 +1,17 @@
 /** The custom fields that an organization has defined for some categories of its equipment, in sections. */
 import { getPMO } from '../../core/session/session.ts';
 import { Stored } from '../../core/store/stored.ts';
-import { flag, id, list, named, overlay, record, text, texts } from '../../core/text/decode.ts';
+import {
+  flag,
+  id,
+  list,
+  listOfTexts,
+  named,
+  overlay,
+  record,
+  text,
+  texts,
+} from '../../core/text/decode.ts';
 
 export type Layout = ReturnType<typeof decodeLayout>;
 export type Section = ReturnType<typeof decodeSection>;
@@ -12,7 +22,7 @@ function decodeLayout(value: unknown) {
   return {
     id: id(fields['id']),
     /** The ids of the categories that have these fields. */
-    categories: list(fields['categories'], id),
+    categories: listOfTexts(fields['categories']),
     sections: list(fields['sections'], decodeSection),
   } as const;
 }

@@ -12,7 +12,7 @@ import { defaultEndpoint } from '../../core/session/endpoint.ts';
 import { getPMO } from '../../core/session/session.ts';
 import { NOBODY } from '../../core/session/session-decode.ts';
 import { STRINGS } from '../../core/strings/strings.ts';
-import { flag, id, list, record, text, type Fields } from '../../core/text/decode.ts';
+import { flag, id, listOfTexts, record, type Fields } from '../../core/text/decode.ts';
 import { device } from '../../device/bridge.ts';
 import { readDeviceId } from '../notifications/subscription.ts';
 import type { Credentials } from './credentials.ts';
@@ -54,9 +54,8 @@ export async function callLogin(
   );
   const fields = readLoginReply(reply);
   if (flag(fields['success'])) return fields;
-  const { message } = fields;
-  const [reason] = list(message, (line) => text(line));
-  throw new LoginRefused(reason || text(message) || STRINGS.LOGIN_ERROR_TRY_AGAIN);
+  const [reason = STRINGS.LOGIN_ERROR_TRY_AGAIN] = listOfTexts(fields['message']);
+  throw new LoginRefused(reason);
 }
 
 /** Throws for an error page, and for a success that doesn't say which user has logged in. */
