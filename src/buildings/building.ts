@@ -125,6 +125,8 @@ function assignee(value: unknown) {
   const fields = record(value);
   return {
     ...named(value),
+    /** Their party; '0' for nobody, which the server may leave out. */
+    id: id(fields['id']) || '0',
     isMessageable: flag(fields['isMessageable']),
     canEmail: flag(fields['canEmail']),
     canFax: flag(fields['canFax']),

@@ -39,7 +39,7 @@ beforeEach(() => resetTo('pageMenu'));
 /** Opens the work order on a phone without a network, where it is in the list of its assignee. */
 async function open(
   session: object,
-  { assignToSelected = 0, assignees = PEOPLE, hasAcknowledged = false } = {},
+  { assignToSelected = 0, assignees = PEOPLE as object[], hasAcknowledged = false } = {},
   answer = () => 1,
 ) {
   const rules = { partyId: ME, name: 'Marcus Hale', isShowAcknowledge: true, showWO: true };
@@ -92,6 +92,16 @@ test('who gives a work order to another chooses them, and it is off every list o
   });
   expect(call).not.toHaveProperty('email');
   expect(others).toEqual([]);
+});
+
+test('a work order can be given back to nobody, whose id the server may leave out', async () => {
+  const assignees = PEOPLE.map((one) => ({ ...one, id: one.id || undefined }));
+  await open({ canAssign: true }, { assignToSelected: ME, assignees });
+  enter('ddAssignTo', '0');
+  await press('btnAssign');
+  await vi.waitFor(() => expect(currentPage()).toBe('pageMenu'));
+  expect(await queuedParameters()).toMatchObject([{ prm_assign_to: '0' }]);
+  expect(await workOrders.read('17')).toMatchObject({ assignToSelected: '0' });
 });
 
 test('who has typed hours and not saved them is asked before somebody else gets the work order, and gives them up for good', async () => {
