@@ -364,6 +364,27 @@ async function openSuite(session: object = {}, others: readonly object[] = []): 
   await vi.waitFor(() => expect(find('q_2')).not.toBeNull());
 }
 
+test('Pass All shows Pass in the place of what was typed', async () => {
+  const options = [
+    { id: 1, title: 'Pass' },
+    { id: 2, title: 'Fail' },
+  ];
+  const machine = line('q_1', 1, { inputType: 'singleAnswerRadio', options });
+  await open({ isEquipmentInspection: true, bodyQuestions: [machine, line('q_2', 1)] });
+  await openSection(1, 'q_2');
+  // Later changes don't draw the screen once more to show that the inspection is unsent.
+  enter('q_2', 'Dry');
+  await press('saveInspSection_1');
+  await openSection(1, 'q_2');
+  const [passed, failed] = document.querySelectorAll<HTMLInputElement>(
+    '#liInspQuestionsSection_1 input[type=radio]',
+  );
+  failed!.click();
+  pressed = 2;
+  await press('btnInspSavePassAll');
+  expect([passed!.checked, failed!.checked]).toEqual([true, false]);
+});
+
 test('An answer leads to a work order when its own choice asks for one, with all that is known', async () => {
   await openSuite();
   enter('q_1', '2');

@@ -113,6 +113,7 @@ export async function answering(editor: Editor) {
     const { write, alongside } = pass(inspection, passed);
     await editor.save(write, alongside);
     for (const { section, answers } of passed) typed.drop(section.id, answers);
+    editor.redraw();
     say(chosen.length === passable.length ? 'All passed' : 'All others passed');
   }
 
