@@ -211,6 +211,8 @@ test('lists are read once more after a photo that has arrived later than they', 
   await makeCall(changeReq({}, { enclosed: { photo: address } }));
   expect(await checkForServerUpdates('all', indicator)).toBe('refreshed');
   expect(loaded).toEqual(['work orders']);
+  // Made since, it waits for the next refresh.
+  await makeCall(changeReq({}, { module_name: 'pms' }));
   arrived.resolve({});
   await vi.waitFor(() => expect(loaded).toEqual(['work orders', 'work orders']));
 });

@@ -3,6 +3,7 @@
  * The user sees the progress and can cancel at any time.
  */
 import { nalert } from '../../kit/dialogs.ts';
+import { modes } from '../../core/modes.ts';
 import {
   getCalls,
   hasCalls,
@@ -100,7 +101,10 @@ async function modulesWithUnsent(): Promise<readonly DataModule[]> {
  */
 async function sendPhotos(modules: readonly DataModule[]): Promise<void> {
   const signal = stay();
-  if ((await hasCalls(true)) || signal.aborted) return;
+  await hasCalls(true);
+  // What the user has changed since waits for the next refresh.
+  const isLeft = (await getCalls()).some(({ reqId }) => modes.keepsSending?.has(Number(reqId)));
+  if (isLeft || signal.aborted) return;
   await loadMissed(modules.flatMap(({ refresh: { loaders } }) => loaders));
 }
 
