@@ -81,6 +81,13 @@ afterEach(async () => {
   await hasCalls(true);
 });
 
+/** Without a network, which comes back afterwards: by then the log-out has given up sending what waits. */
+async function logOutOffline(): Promise<void> {
+  await logOut();
+  await hasCalls(true);
+  online = true;
+}
+
 const comment = (text: string) => makeCall(changeReq({ subTT: 'UpdateWO', comment: text }));
 const nothing = () => {};
 /** Gives what must not happen the time to happen. */
@@ -349,8 +356,7 @@ test('on demand it doesn’t go out either where somebody else has left somethin
   await logIn({ user: 'bob@example.com', password: 'secret' }, nothing);
   online = false;
   await comment('by bob');
-  await logOut();
-  online = true;
+  await logOutOffline();
 
   // His session has died.
   answerRest = { success: false };
@@ -391,8 +397,7 @@ test.each([
   [
     'after they have logged out',
     async () => {
-      await logOut();
-      online = true;
+      await logOutOffline();
       await logIn(ANN, nothing);
     },
   ],
@@ -427,8 +432,7 @@ test('who is new on a phone shares the data of their colleagues, also after a mo
 });
 
 async function logOutAndIn(): Promise<void> {
-  await logOut();
-  online = true;
+  await logOutOffline();
   void logIn(ANN, nothing);
 }
 
@@ -470,8 +474,7 @@ test('who logs in where the server has a new address hears what waits for the ol
   await logIn(ANN, nothing);
   online = false;
   await comment('made before');
-  await logOut();
-  online = true;
+  await logOutOffline();
 
   await chooseEndpoint('https://new.example');
   answerLogin = () => session(7, { endpoint: 'new.example' });
